@@ -77,6 +77,8 @@ void ShopPanelScreenController::AddFields(Fields& fields) {
   fields.Add("shopkeeperBubble", shopkeeperBubble).Child("Side/Keeper/Bubble");
   fields.Add("shopkeeperText", shopkeeperText).Child("Side/Keeper/Bubble/Text");
   fields.Add("btnBuy", btnBuy).Child("Side/Buy");
+  fields.Add("buyText", buyText).Child("Side/Buy/Label");
+  fields.Add("freeText", freeText).Child("Side/Buy/Free");
   fields.Add("priceText", priceText).Child("Side/Buy/Price/Number");
   fields.Add("priceIcon", priceIcon).Child("Side/Buy/Price/Icon");
   fields.Add("equipBtn", equipBtn).Child("Side/Equip");
@@ -351,18 +353,29 @@ void ShopPanelScreenController::AddItem(int index) {
   UpdateItem(_items.back());
 }
 
+// Puts the price directly above this distance from the card's upper edge.
+static void PutPriceAbove(float distance, const ShopItem& button) {
+  ui::Rect& price = ui::Rect::Of(*button.price->GameObject().Parent());
+  price.top = distance - price.height;
+  price.Changed();
+}
+
 void ShopPanelScreenController::DressAsCaptain(ShopItem& button, int index) const {
   button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
+  const ui::Rect& window = ui::Rect::Of(*button.window);
+  PutPriceAbove(window.top + window.height, button);  // at the picture's lower edge, so that the face stays visible
 }
 
 void ShopPanelScreenController::DressAsHeckle(ShopItem& button, int index) const {
+  constexpr float belowPrice = 20;
   ui::Rect::Of(button.GameObject()).SetSize(button.sizeOfWords);
   button.words->SetText(NameOfItem(index));
+  PutPriceAbove(button.sizeOfWords.y - belowPrice, button);
 }
 
 // Shows below the name of paint or a variant which item it is for.
 static void ShowOwner(ShopItem& button, const std::string& owner) {
-  constexpr float roomForOwner = 28;
+  constexpr float roomForOwner = 38;
   auto& name = ui::Rect::Of(button.itemName->GameObject());
   name.bottom = roomForOwner;
   name.Changed();
@@ -383,38 +396,31 @@ void ShopPanelScreenController::DressAsVariant(ShopItem& button, int index) cons
   if (variant.variant.icon) button.variantIcon->SetSprite(variant.variant.icon);
 }
 
-// Places a heckle's text so that it leaves room for the price on its left, or for the tick on its right.
-static void PlaceHeckle(const ShopItem& button, bool isPriced, bool isOwned) {
-  constexpr float usualMargin = 48;
-  constexpr float besidePrice = 84, oppositePrice = 20;
-  constexpr float besideTick = 72, oppositeTick = 24;
+// Places a heckle's text so that it leaves room for the price or the tick on its left.
+static void PlaceHeckle(const ShopItem& button, bool hasMark) {
+  constexpr float usualMargin = 28, besideMark = 92;
   auto& words = ui::Rect::Of(button.words->GameObject());
-  words.left = words.right = usualMargin;
-  if (isPriced) {
-    words.left = besidePrice;
-    words.right = oppositePrice;
-  } else if (isOwned) {
-    words.left = oppositeTick;
-    words.right = besideTick;
-  }
+  words.left = hasMark ? besideMark : usualMargin;
   words.Changed();
 }
 
-// Only heckles and paint differ in price, so other cards don't show theirs.
 bool ShopPanelScreenController::ShowsPrice(int index) const {
   if (IsOwned(index) || PriceOf(index).amount <= 0) return false;
-  return _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(index));
+  return _tab != Tab::Bodykits || Shop::IsPaintSold(index);
 }
 
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
   const bool isOwned = IsOwned(item.index);
   item.button->ownedItemMark->SetActive(isOwned);
-  item.button->lockedItemMark->SetActive(!isOwned && IsLocked(item.index));
+  const bool isLocked = !isOwned && IsLocked(item.index);
+  constexpr float faded = 0.45f;
+  item.button->lockedItemMark->SetActive(isLocked);
+  item.button->window->Get<ui::CanvasGroup>().alpha = isLocked ? faded : 1;
 
   const data::Price price = PriceOf(item.index);
   const bool isPriced = ShowsPrice(item.index);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
-  if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced, isOwned);
+  if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced || isOwned);
   item.button->price->SetText(texts::GroupDigits(price.amount));
   item.button->currency->SetSprite(IconOf(price.currency));
 }
@@ -462,7 +468,16 @@ void ShopPanelScreenController::ShowHeckle(int index) {
   heckleText->SetText(NameOfItem(index));
 }
 
+// Paint changes no stats, so its picture takes their place.
+void ShopPanelScreenController::DivideDetails(bool arePaint) {
+  details->GameObject().Child("Facts").SetActive(!arePaint);
+  ui::Rect& window = ui::Rect::Of(details->GameObject().Child("Window"));
+  window.right = arePaint ? window.left : ui::None;
+  window.Changed();
+}
+
 void ShopPanelScreenController::ShowPaint(int index) {
+  DivideDetails(/*arePaint=*/true);
   const battle::Bodykit& paint = *battle::FindBodykit(index);
   details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(data::HullKey(paint.cruiserType)), paint.look.c_str());
   detailsName->SetText(NameOfItem(index));
@@ -470,6 +485,7 @@ void ShopPanelScreenController::ShowPaint(int index) {
 }
 
 void ShopPanelScreenController::ShowVariant(int index) {
+  DivideDetails(/*arePaint=*/false);
   const battle::VariantPrefab& variant = VariantNumber(index);
   std::string changes;
   const auto showAndCompare = [&](const auto& buildable) {
@@ -527,7 +543,11 @@ bool ShopPanelScreenController::HasPaintButton(int index) const {
 // While the player can't afford the price, it is red, and the button isn't highlighted. It can still be pressed,
 // because the shopkeeper then says what the player is short of.
 void ShopPanelScreenController::ShowPrice(const data::Price& price) {
-  priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::GroupDigits(price.amount));
+  const bool isFree = price.amount == 0;
+  buyText->SetActive(!isFree);
+  freeText->SetActive(isFree);
+  priceText->GameObject().Parent()->SetActive(!isFree);
+  priceText->SetText(texts::GroupDigits(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
   const bool isAffordable = Services().data.GetWallet().Covers(price);
   priceText->SetColour(isAffordable ? ui::Cream : ui::Bad);

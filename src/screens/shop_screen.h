@@ -86,6 +86,7 @@ class ShopPanelScreenController final : public ScreenController {
   void SelectItem(size_t place);
   void ShowCaptain(int index);
   void ShowHeckle(int index);
+  void DivideDetails(bool arePaint);
   void ShowPaint(int index);
   void ShowVariant(int index);
   void ShowPrice(const data::Price& price);
@@ -124,6 +125,7 @@ class ShopPanelScreenController final : public ScreenController {
   ui::Text* shopkeeperText = nullptr;
   SceneObject* shopkeeperBubble = nullptr;
   ui::CanvasGroupButton *btnBuy = nullptr, *equipBtn = nullptr;
+  SceneObject *buyText = nullptr, *freeText = nullptr;  // freeText: takes the place of the price as well
   ui::Text *priceText = nullptr, *equipText = nullptr, *ownText = nullptr;
   ui::Image* priceIcon = nullptr;
   SceneObject* ownFeedback = nullptr;
