@@ -185,7 +185,7 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("table", table).Child("Panel/Window/Table");
   fields.Add("cards", cardGrid).Child("Panel/Window/Table/Place/Cards");
   fields.Add("doubleButton", doubleButton).Child("Panel/Window/Table/Buttons/Double");
-  fields.Add("collectText", collectText).Child("Panel/Window/Table/Buttons/Collect/Label");
+  fields.Add("collectText", collectText).Child("Panel/Window/Table/Buttons/Collect/Sum/Label");
   fields.Add("oneGachaBtn", oneGachaBtn).Child("Panel/Window/Store/One/Draw");
   fields.Add("oneTimeText", oneTimeText).Child("Panel/Window/Store/One/Wait/All/Time");
   fields.Add("oneWait", oneWait).Child("Panel/Window/Store/One/Wait");
@@ -198,7 +198,7 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("getCouponNumber", getCouponNumber).Child("Panel/Window/Store/Facts/Won/Number");
   fields.Add("playerGachaCount", playerGachaCount).Child("Panel/Window/Store/Facts/Drawn/Number");
   fields.Add("fragmentCount", fragmentCount).Child("Panel/Window/Store/Facts/Fragments/Number");
-  fields.Add("sum", sum).Child("Panel/Window/Table/Sum");
+  fields.Add("sum", sum).Child("Panel/Window/Table/Buttons/Collect/Sum");
   fields.Add("shine", shine).Child("Panel/Window/Shine");
   fields.Operation("Open", [this] { Open(); });
   fields.Operation("Close", [this] { Close(); });

@@ -317,7 +317,8 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   store.DoubleCardsForAdvert();
   scene.Run(3);
   EXPECT_EQ(worth + 2 * sum, data.GetWallet().Balance(Currency::Coupons));
-  EXPECT_EQ("+" + texts::GroupDigits(2 * sum), TextAt(store.GameObject(), "Panel/Window/Table/Sum/Coupons/Number"));
+  EXPECT_EQ("+" + texts::GroupDigits(2 * sum),
+            TextAt(store.GameObject(), "Panel/Window/Table/Buttons/Collect/Sum/Coupons/Number"));
 
   store.Collect();
   const SceneObject& draw = store.GameObject().Child("Panel/Window/Store/One/Draw");
