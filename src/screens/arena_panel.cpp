@@ -27,6 +27,8 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Add("arenaName", arenaName).Child("Name/Label");
   fields.Add("costCoins", costCoins).Child("Cost/Sums/Coins/Number");
   fields.Add("costCredits", costCredits).Child("Cost/Sums/Credits/Number");
+  fields.Add("freeEntry", freeEntry).Child("Cost/Sums/Free");
+  fields.Add("prize", prize).Child("Prize");
   fields.Add("prizeCoins", prizeCoins).Child("Prize/Sums/Coins/Number");
   fields.Add("prizeCredits", prizeCredits).Child("Prize/Sums/Credits/Number");
   fields.Add("nextButton", nextButton).Child("Next");
@@ -72,14 +74,20 @@ void ArenaSelectPanelScreenController::UpdateValueStrings() {
   picture->SetSprite(PictureOf(_index));
   arenaName->SetText(Services().screensStrings.GetString(data::ArenaNameKey(data::ArenaAt(_index))));
 
-  const auto showCost = [](ui::Text& text, int cost, int64_t owned) {
-    text.SetText(texts::GroupDigits(cost));
+  const auto show = [](ui::Text& text, int sum) {
+    text.SetText(texts::GroupDigits(sum));
+    text.GameObject().Parent()->SetActive(sum > 0);  // only the currencies that are in play
+  };
+  const auto showCost = [&show](ui::Text& text, int cost, int64_t owned) {
+    show(text, cost);
     text.SetColour(owned < cost ? ui::Bad : ui::Cream);
   };
   showCost(*costCoins, arena.costcoins, game.Coins);
   showCost(*costCredits, arena.costcredits, game.Credits);
-  prizeCoins->SetText(texts::GroupDigits(arena.prizecoins));
-  prizeCredits->SetText(texts::GroupDigits(arena.prizecredits));
+  freeEntry->SetActive(arena.costcoins == 0 && arena.costcredits == 0);
+  show(*prizeCoins, arena.prizecoins);
+  show(*prizeCredits, arena.prizecredits);
+  prize->SetActive(arena.prizecoins > 0 || arena.prizecredits > 0);
 
   const bool isSliding = _direction != 0;
   nextButton->SetInteractable(!isSliding && _index < game.NumOfOpenArenas() - 1);

@@ -41,6 +41,7 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   ui::Image *picture = nullptr, *lastPicture = nullptr;
   ui::Text *arenaName = nullptr, *costCoins = nullptr, *costCredits = nullptr, *prizeCoins = nullptr,
            *prizeCredits = nullptr;
+  SceneObject *freeEntry = nullptr, *prize = nullptr;
   ui::Button *nextButton = nullptr, *previousButton = nullptr, *battleButton = nullptr;
   SceneObject* loadingSpinner = nullptr;
   InputNamePopupPanelController* namePopup = nullptr;
