@@ -138,9 +138,10 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
   const auto show = [](ui::Text& coins, int numOfCoins, ui::Text& credits, int numOfCredits) {
     coins.SetText(texts::GroupDigits(numOfCoins));
     credits.SetText(texts::GroupDigits(numOfCredits));
-    const bool isFree = numOfCoins == 0 && numOfCredits == 0;
-    coins.GameObject().Parent()->SetActive(numOfCoins > 0 || isFree);
+    SceneObject* const coinsPart = coins.GameObject().Parent();
+    coinsPart->SetActive(numOfCoins > 0);
     credits.GameObject().Parent()->SetActive(numOfCredits > 0);
+    coinsPart->Parent()->SetActive(numOfCoins > 0 || numOfCredits > 0);
   };
   show(*costCoins, stakes.costcoins, *costCredits, stakes.costcredits);
   show(*prizeCoins, stakes.prizecoins, *prizeCredits, stakes.prizecredits);
