@@ -43,6 +43,7 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("fireworks", fireworks).Child("Triumph/Fireworks");
   fields.Add("ownCruiser", ownCruiser).Child("Triumph/Ships/Cruiser/Art");
   fields.Add("beaten", beaten).Child("Triumph/Ships/Beaten");
+  fields.Add("finale", finale);
   fields.Add("downfall", downfall).Child("Downfall");
   fields.Add("victor", victor).Child("Downfall/Ships/Victor/Art");
   fields.Add("ownWreck", ownWreck).Child("Downfall/Ships/Wreck");
@@ -351,6 +352,7 @@ void PostBattleScreenController::ShowVictory() {
     ShowResult("VictoryNoLoot", /*isVictory=*/true);
   }
 
+  for (SceneObject* const object : finale) object->SetActive(WasLastLevel());
   retryButton->SetActive(false);
   nextButton->SetActive(CanGoToNextLevel());
   clockedGameButton->SetActive(WasLastLevel());

@@ -85,6 +85,7 @@ class PostBattleScreenController final : public ScreenController {
   // After a victory, the player's cruiser floats beside the opponent's wreck; after a defeat, it is the other way
   // round.
   SceneObject *triumph = nullptr, *fireworks = nullptr, *downfall = nullptr;
+  std::vector<SceneObject*> finale;  // shown after the last victory of the campaign
   CruiserPicture *ownCruiser = nullptr, *victor = nullptr;
   CruiserWreck *beaten = nullptr, *ownWreck = nullptr;
   const Picture *victoryBackground = nullptr, *defeatBackground = nullptr;
