@@ -156,20 +156,15 @@ void PostBattleScreenController::OnPresenting() {
   application.UserWonSkirmish = false;
 }
 
-// Highlights the most useful button: the shipyard after new loot, or home if there is no other way to continue. In the
-// template, the button for the next level is the highlighted one.
+// The buttons that lead to a battle are highlighted already. If there is none, highlights the shipyard after new loot,
+// and otherwise the way home.
 void PostBattleScreenController::HighlightNextStep() {
   const auto isShown = [](const SceneObject* button) { return button->IsActive(); };
   const bool canContinue =
       std::ranges::any_of(std::array{nextButton, retryButton, returnButton, clockedGameButton}, isShown);
-  auto& next = nextButton->Get<ui::ButtonLook>();
-  auto& home = homeButton->Get<ui::ButtonLook>();
-  if (_unlockedLoot) {
-    loadoutButton->Get<ui::ButtonLook>().LookLike(next);
-    next.LookLike(home);  // loses its own highlight
-  } else if (!canContinue) {
-    home.LookLike(next);
-  }
+  if (canContinue) return;
+  const SceneObject* const best = _unlockedLoot ? loadoutButton : homeButton;
+  best->Get<ui::ButtonLook>().LookLike(nextButton->Get<ui::ButtonLook>());
 }
 
 void PostBattleScreenController::ShowResult(const char* titleKey, bool isVictory) {
@@ -411,7 +406,7 @@ void PostBattleScreenController::FinishOpening() {
   constexpr float skipSpeed = 10;
   for (Animator* part : {opening, crate}) part->SetSpeed(skipSpeed);
   buttons->SetActive(true);
-  ui::keys::SetFocusStart(*loadoutButton);
+  ui::keys::SetFocusStart(nextButton->IsActive() ? *nextButton : *loadoutButton);
 }
 
 namespace {
@@ -494,8 +489,11 @@ void PostBattleScreenController::PlaceDetails(size_t index, size_t count) {
     // Unlike the pictures, the cards are mirrored in right-to-left languages.
     const bool isOnRightUnmirrored = isOnRight != texts::IsRightToLeft();
     float& margin = isOnRightUnmirrored ? card.right : card.left;
-    margin = 0;
-    if (count > 1) card.top = 0;  // a single card is centred vertically
+    if (count > 1) {
+      margin = card.top = 0;
+    } else {
+      margin = 60;  // close to the picture, and centred vertically
+    }
   }
   FitHeight(card);
 }
