@@ -37,7 +37,7 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("titlePlate", titlePlate).Child("TitlePlate");
   fields.Add("victoryPlate", victoryPlate);
   fields.Add("defeatPlate", defeatPlate);
-  fields.Add("levelName", levelName).Child("LevelName");
+  fields.Add("levelName", levelName).Child("TitlePlate/LevelName");
   fields.Add("background", background).Child("Background");
   fields.Add("triumph", triumph).Child("Triumph");
   fields.Add("fireworks", fireworks).Child("Triumph/Fireworks");
@@ -174,27 +174,27 @@ void PostBattleScreenController::ShowResult(const char* titleKey, bool isVictory
   ShowCruisers(isVictory);
 }
 
-// Engraves the title in a golden banner after a victory, and in a plain plate after a defeat.
+// Engraves the words in a golden banner after a victory, and in a plain plate after a defeat. The opponent's name, if
+// there is one, gets a line below the title.
 void PostBattleScreenController::StyleTitle(bool isVictory) {
-  constexpr float belowBanner = 164, belowPlate = 178;
+  constexpr float heightOfTitle = 156, aboveEdge = 18;
+  const float heightOfName = levelName->GetText().empty() ? 0 : 42;
+  const float bannerEnds = isVictory ? 20 : 0;  // these hang down, so the words have to sit higher
+  titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
+  ui::Rect& plate = ui::Rect::Of(titlePlate->GameObject());
+  plate.height = heightOfTitle + heightOfName;
+  plate.Changed();
+
   ui::Rect& lettering = ui::Rect::Of(title->GameObject());
-  ui::Rect& nameBelow = ui::Rect::Of(levelName->GameObject());
-  if (isVictory) {
-    constexpr float heightOfBannerEnds = 34;  // these hang down, so the title has to sit higher
-    titlePlate->SetSprite(victoryPlate);
-    title->SetColour(Colour::Bytes(0x43, 0x1f, 0x0a));
-    title->shadow = Colour::Bytes(0xff, 0xf2, 0xc4);
-    lettering.bottom = heightOfBannerEnds;
-    nameBelow.top = belowBanner;
-  } else {
-    titlePlate->SetSprite(defeatPlate);
-    title->SetColour({1, 1, 1, 1});
-    title->shadow = {0, 0, 0, 0.6f};
-    lettering.bottom = lettering.top;  // in the middle of the plate
-    nameBelow.top = belowPlate;
-  }
+  lettering.bottom = lettering.top + heightOfName + bannerEnds;
   lettering.Changed();
-  nameBelow.Changed();
+  ui::Rect& name = ui::Rect::Of(levelName->GameObject());
+  name.bottom = aboveEdge + bannerEnds;
+  name.Changed();
+  for (ui::Text* const line : {title, levelName}) {
+    line->SetColour(isVictory ? Colour::Bytes(0x43, 0x1f, 0x0a) : Colour{1, 1, 1, 1});
+    line->shadow = isVictory ? Colour::Bytes(0xff, 0xf2, 0xc4) : Colour{0, 0, 0, 0.6f};
+  }
 }
 
 static bool IsGun(const std::string& buildingName) {
@@ -347,12 +347,12 @@ void PostBattleScreenController::ShowVictory() {
     ShowResult("VictoryNoLoot", /*isVictory=*/true);
   }
 
-  for (SceneObject* const object : finale) object->SetActive(WasLastLevel());
   retryButton->SetActive(false);
   nextButton->SetActive(CanGoToNextLevel());
   clockedGameButton->SetActive(WasLastLevel());
   homeButton->SetActive(!WasLastLevel());
   loadoutButton->SetActive(!WasLastLevel());
+  for (SceneObject* const object : finale) object->SetActive(WasLastLevel());
 }
 
 bool PostBattleScreenController::HasLoot(int levelWon) const {
@@ -398,6 +398,8 @@ void PostBattleScreenController::OpenCrate() {
 
 void PostBattleScreenController::NameLoot() {
   title->SetText(Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked"));
+  levelName->SetText("");
+  StyleTitle(/*isVictory=*/true);
 }
 
 void PostBattleScreenController::FinishOpening() {
