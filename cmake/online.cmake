@@ -25,7 +25,7 @@ target_link_libraries(relay PUBLIC contract PRIVATE crypto fmt::fmt)
 
 file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/online/*.cpp)
 list(REMOVE_ITEM sources ${shared})
-add_executable(warfleet-online ${sources})
+add_executable(warfleet-online ${sources} src/engine/base/crash.cpp src/engine/base/log.cpp)
 target_link_libraries(warfleet-online PRIVATE relay soci_core crypto fmt::fmt nlohmann_json::nlohmann_json)
 target_precompile_headers(warfleet-online PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h <soci/soci.h> <online/online.grpc.pb.h>)
 if(WARFLEET_SANITIZE)

@@ -1,6 +1,7 @@
 // Starts the game, in the scene named by the first argument or else in BootScene. With "-AuthProfile Ann", several
 // players can use one device, each with their own account.
 #include <SDL.h>
+#include <fmt/chrono.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -11,6 +12,9 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/app.h"
+#include "engine/base/crash.h"
+#include "engine/base/device.h"
+#include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/drawing/screen.h"
 #include "engine/files/files.h"
@@ -23,10 +27,10 @@ static warfleet::ISettingsManager& Settings() {
   return warfleet::data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetSettingsManager();
 }
 
-// Reports why the game can't start: on the console and, unless it was started from a terminal, in a message box.
+// Reports why the game can't start: in the log and, unless it was started from a terminal, in a message box.
 // Returns the program's exit code.
 static int Refuse(const std::string& reason) {
-  std::fprintf(stderr, "Warfleet: %s\n", reason.c_str());
+  warfleet::log::Error(reason);
   if (isatty(STDERR_FILENO)) return EXIT_FAILURE;
   // Ends the program even if nobody closes the message box.
   std::thread([] {
@@ -77,6 +81,15 @@ static void LoadFirstScene(const std::string& sceneName) {
   }
 }
 
+// Starts the log file with everything that developers must know to make sense of it.
+static void BeginLogFile() {
+  using namespace warfleet;
+  log::KeepIn(files::SavedData());
+  log::Message(fmt::format("Warfleet {}, build {}, {:%F %T %z}", Device::applicationVersion, BuildId(),
+                           fmt::localtime(std::time(nullptr))));
+  TraceCrashes();
+}
+
 static void Run(const std::string& sceneName) {
   using namespace warfleet;
   network::Online online;
@@ -93,6 +106,7 @@ int main(int count, char** arguments) {
   LocTableFactory::Instance().SetLanguageSetting(
       {[] { return Settings().Language(); }, [](const std::string& language) { Settings().SetLanguage(language); }});
   if (!files::LockSavedData()) return Refuse("The game is already running.");
+  BeginLogFile();
   if (!IsContentComplete()) return Refuse("Parts of the game are missing. Please install it again.");
 
   const bool isSceneChosen = count > 1 && arguments[1][0] != '-';

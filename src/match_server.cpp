@@ -11,6 +11,7 @@
 #include <random>
 #include <thread>
 
+#include "engine/base/crash.h"
 #include "engine/base/device.h"
 #include "engine/base/random.h"
 #include "engine/files/files.h"
@@ -61,6 +62,7 @@ static void Serve(const network::MatchplayNetworkServer::Place& place) {
 int main() {
   for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, CountEndSignal);
   std::signal(SIGPIPE, SIG_IGN);
+  TraceCrashes();
   // Keeps the server's saved data apart from that of the operator's own game and of other servers.
   files::SetSavedData(files::SavedData() + "/servers/" + Device::Argument("-port").value_or(""));
   const bool isComplete = Templates::SceneExists("PvPBattleScene") && files::Exists(files::Content() + "/pictures.txt");

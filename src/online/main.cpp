@@ -7,6 +7,7 @@
 
 #include <csignal>
 
+#include "engine/base/crash.h"
 #include "online/certificate.h"
 #include "online/server.h"
 
@@ -144,6 +145,7 @@ int main(int count, char** words) {
   arguments.resize(3);  // those that weren't given are empty
   const std::string &settings = arguments[0], &command = arguments[1], &player = arguments[2];
 
+  warfleet::TraceCrashes();
   const sigset_t endSignals = BlockEndSignals();
   std::signal(SIGPIPE, SIG_IGN);
   umask(077);                                                           // other users must not read the database

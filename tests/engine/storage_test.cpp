@@ -1,9 +1,12 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
+#include "engine/base/crash.h"
 #include "engine/base/log.h"
 #include "engine/files/document.h"
 #include "engine/files/files.h"
@@ -96,6 +99,37 @@ TEST(LogTest, KeepsControlCharactersFromTheTerminal) {
   testing::internal::CaptureStdout();
   log::Message("Lobbies:\n\tAnn's \x1b]0;mine\x07 \x7f \u009b2J Zoë's, يوم");
   EXPECT_EQ("Lobbies:\n\tAnn's ?]0;mine? ? ?2J Zoë's, يوم\n", testing::internal::GetCapturedStdout());
+}
+
+TEST_F(StorageTest, TheLogsOfTwoRunsAreKeptAndNeverFillTheDisk) {
+  using testing::EndsWith, testing::HasSubstr;
+  testing::internal::CaptureStdout();
+  for (const char* const run : {"first", "second", "third"}) {
+    log::KeepIn(_folder);
+    log::Message(run);
+  }
+  EXPECT_THAT(ReadWholeFile(_folder + "/previous-log.txt"), EndsWith(" second\n"));
+  for (int fault = 0; fault < 200; ++fault) log::Message(std::string(10000, '.') + " " + std::to_string(fault));
+  const std::string log = ReadWholeFile(_folder + "/log.txt");
+  EXPECT_LT(log.size(), 1100000u);
+  EXPECT_THAT(log.substr(0, 100), HasSubstr(" third\n"));
+  EXPECT_THAT(log, EndsWith(" 199\n"));
+
+  log::KeepIn(_folder + "/missing");
+  log::Message("The game plays on.");
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith("The game plays on.\n"));
+}
+
+TEST_F(StorageTest, ACrashLeavesItsReasonAndCallStackInTheLog) {
+  const auto crash = [&] {
+    log::KeepIn(_folder);
+    TraceCrashes();
+    std::thread([] { throw std::runtime_error("the engine room is flooded"); }).join();
+  };
+  EXPECT_EXIT(crash(), testing::KilledBySignal(SIGABRT), "Crash: Aborted");
+  EXPECT_THAT(ReadWholeFile(_folder + "/log.txt"),
+              testing::ContainsRegex(
+                  "Error: Uncaught: the engine room is flooded\nCrash: Aborted\n(.*\n)+.*warfleet_tests\\(\\+0x"));
 }
 
 }  // namespace

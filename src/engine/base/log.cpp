@@ -1,11 +1,16 @@
 #include "engine/base/log.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <chrono>
 #include <cstdio>
 
 namespace warfleet::log {
 
 static Recorder* s_recorder = nullptr;
 static int s_errors = 0;
+static int s_file = -1;
 
 Recorder::Recorder() : _previous(s_recorder) { s_recorder = this; }
 Recorder::~Recorder() { s_recorder = _previous; }
@@ -30,6 +35,30 @@ static std::string Printable(std::string_view text) {
   return plain;
 }
 
+void KeepIn(const std::string& folder) {
+  const std::string path = folder + "/log.txt";
+  ::rename(path.c_str(), (folder + "/previous-log.txt").c_str());
+  if (s_file >= 0) ::close(s_file);
+  s_file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0600);
+}
+
+int File() { return s_file; }
+
+// Adds a line with the seconds since the program's start. Once the file is full, drops its second half: this keeps the
+// first lines about a fault, and leaves room for the last ones before a crash.
+static void WriteToFile(const std::string& line) {
+  using Clock = std::chrono::steady_clock;
+  static const Clock::time_point start = Clock::now();
+  if (s_file < 0) return;
+  constexpr off_t maxBytes = 1 << 20;
+  if (::lseek(s_file, 0, SEEK_END) >= maxBytes) {
+    if (::ftruncate(s_file, maxBytes / 2) != 0) return;
+    ::dprintf(s_file, "\n[...]\n");
+  }
+  const std::chrono::duration<double> passed = Clock::now() - start;
+  ::dprintf(s_file, "%9.3f %s\n", passed.count(), line.c_str());
+}
+
 void Write(Level level, std::string_view text) {
   if (s_recorder) {
     s_recorder->_lines.push_back({level, std::string(text)});
@@ -39,8 +68,10 @@ void Write(Level level, std::string_view text) {
 
   static constexpr const char* prefixes[] = {"", "Warning: ", "Error: "};
   std::FILE* const stream = level == Level::Message ? stdout : stderr;
-  std::fprintf(stream, "%s%s\n", prefixes[static_cast<int>(level)], Printable(text).c_str());
+  const std::string line = prefixes[static_cast<int>(level)] + Printable(text);
+  std::fprintf(stream, "%s\n", line.c_str());
   std::fflush(stdout);  // stderr isn't buffered, so it needs no flush
+  WriteToFile(line);
 }
 
 void Message(std::string_view text) { Write(Level::Message, text); }

@@ -1,4 +1,4 @@
-// The game's log: one line per message, written to the console or collected by a Recorder.
+// The game's log: one line per message, written to the console and a file, or collected by a Recorder.
 #pragma once
 
 #include <string>
@@ -14,6 +14,11 @@ void Warning(std::string_view text);
 void Error(std::string_view text);
 // Logs an exception as an error. `where` says what failed.
 void Exception(const std::exception& exception, std::string_view where = {});
+
+// From now on, also writes the log to log.txt in this folder, so that players can send it after a crash. Keeps the log
+// of the previous run as previous-log.txt. If the file can't be written, only the console gets the log.
+void KeepIn(const std::string& folder);
+int File();  // the descriptor of log.txt, or -1
 
 struct Line {
   Level level;
