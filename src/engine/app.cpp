@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <SDL_image.h>
+#include <SDL_opengl.h>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -110,6 +111,18 @@ static SDL_Window* OpenWindow(const Application::Options& options) {
   return window;
 }
 
+// Some faults appear only with certain graphics drivers.
+static void LogGraphicsDriver() {
+  using GetString = const char*(APIENTRY*)(GLenum);
+  const auto getString = reinterpret_cast<GetString>(SDL_GL_GetProcAddress("glGetString"));
+  if (!getString) return;
+  std::string driver = SDL_GetCurrentVideoDriver();
+  for (const GLenum part : {GL_RENDERER, GL_VERSION}) {
+    if (const char* const text = getString(part)) driver += std::string(", ") + text;
+  }
+  log::Message("Graphics: " + driver);
+}
+
 Application::Application(const Options& options) {
   SetHints(options.isHidden);
   if (!StartVideo(options.isHidden)) throw std::runtime_error("The game needs a display, but none was found.");
@@ -121,6 +134,7 @@ Application::Application(const Options& options) {
   // SDL starts with text input on: a phone's keyboard would cover the screen, and an input method could take the keys.
   SDL_StopTextInput();
   if (!options.isHidden) {
+    LogGraphicsDriver();
     SDL_SetWindowMinimumSize(_window, 800, 450);
     Audio::Device().Open();
   }

@@ -1,5 +1,7 @@
 #include "battle/scene/battle_view.h"
 
+#include <fmt/format.h>
+
 #include "battle/factories.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/hulls/slots.h"
@@ -22,6 +24,8 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
+#include "engine/base/enums.h"
+#include "engine/base/log.h"
 #include "engine/drawing/camera.h"
 #include "engine/files/preferences.h"
 #include "engine/objects/fields.h"
@@ -43,7 +47,15 @@ void BattleView::AddFields(Fields& fields) {
   fields.Add("targetIndicator", _targetIndicator);
 }
 
+// Logs what developers need to play the same battle.
+static void LogBattle(const BattleRules& rules) {
+  log::Message(fmt::format("Battle: {}, level {}, side quest {}, {}, {} against {}", NameOf(rules.mode), rules.level,
+                           rules.sideQuest, NameOf(rules.difficulty), rules.Of(Faction::Blues).hull.PrefabName(),
+                           rules.Of(Faction::Reds).hull.PrefabName()));
+}
+
 void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settings) {
+  LogBattle(setup.rules);
   Scene& scene = GetScene();
   if (setup.rules.mode == GameMode::Tutorial) {
     _uiManager = &scene.Make<LimitableUIManager>(_uiManagerPermissions);
