@@ -1,5 +1,8 @@
 # `cmake --install` installs the game, the online service and the match server. Installed programs find their files in
 # share/warfleet beside their own folder, whatever the prefix.
+if(CMAKE_BUILD_TYPE STREQUAL "Release")
+  install(CODE "set(CMAKE_INSTALL_DO_STRIP ON)" ALL_COMPONENTS)  # the build keeps the line numbers
+endif()
 install(TARGETS warfleet COMPONENT game)
 install(DIRECTORY DESTINATION share/warfleet COMPONENT game)  # named by itself, so that everybody may read it, whatever the umask
 install(DIRECTORY assets build/content DESTINATION share/warfleet COMPONENT game
