@@ -25,6 +25,7 @@ void WaitingMark::AddFields(Fields& fields) {
   fields.Add("caption", caption).Child("Words/Caption");
   fields.Add("advice", advice).Child("Words/Advice");
   fields.Add("icon", icon).Child("Icon");
+  fields.Add("tail", tail).Child("Tail");
   fields.Add("hourglass", hourglassIcon);
   fields.Add("factory", factoryIcon);
   fields.Add("sizeWithWords", sizeWithWords);
@@ -35,6 +36,13 @@ void WaitingMark::AddFields(Fields& fields) {
 void WaitingMark::ShowWords(bool inWords) {
   words->SetActive(inWords);
   ui::Rect::Of(GameObject()).SetSize(inWords ? sizeWithWords : sizeWithout);
+}
+
+void WaitingMark::PointAt(float x) {
+  ui::Rect& rect = ui::Rect::Of(*tail);
+  const float furthest = (ui::Rect::Of(GameObject()).Size().x - rect.Size().x) / 2;
+  tail->SetActive(std::abs(x) <= furthest);
+  rect.SetOffset({x, 0});
 }
 
 static const char* AdviceOn(WaitingMark::Cause cause) {
@@ -255,19 +263,20 @@ void WaitingMarks::Place(WaitingMark& shown) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
-  const float scale = FindScale(*camera);
+  const float scale = shown.HasWords() ? 1 : FindScale(*camera);  // words must stay readable
   const Vector2 size = rect.Size() * scale;
   const Bounds area = FindArea();
-  const Vector2 aboveBuilding = FindPlaceAbove(*shown.waitingBuilding, *camera, size, area);
-  const Vector2 middle = FindRoom(aboveBuilding, size, area);
+  const Vector2 top = FindTop(*shown.waitingBuilding, *camera);
+  const Vector2 middle = FindRoom(FindPlaceAbove(top, size, area), size, area);
 
   _takenAreas.push_back(Bounds::Around(middle, size));
   rect.SetOffset(middle);
   shown.GameObject().scale = {scale, scale};
+  shown.PointAt((top.x - middle.x) / scale);
   FadeWhereInTheWay(shown);
 }
 
-// Returns how large the marks are. They shrink in wider views, but less on a small screen.
+// Returns how large marks without words are. They shrink in wider views, but less on a small screen.
 float WaitingMarks::FindScale(const Camera& camera) const {
   constexpr float leastScale = 0.65f;
   const float unitsPerMetreAtFullSize = Device::Current().isHandheld ? 26 : 40;
@@ -277,25 +286,29 @@ float WaitingMarks::FindScale(const Camera& camera) const {
 
 // Returns the part of the display that marks may cover, in display units.
 Bounds WaitingMarks::FindArea() const {
-  constexpr float upperBar = 124;
+  constexpr float upperBar = 200;  // with the notices below it
   Bounds area = ui::Rect::Of(GameObject()).Box();
   area.max.y -= upperBar;
   return area;
 }
 
-// Returns the middle of a mark above the building's health bar. On the tallest buildings, the mark sits lower, so that
-// it stays within the area.
-Vector2 WaitingMarks::FindPlaceAbove(const IBuilding& building, const Camera& camera, Vector2 size,
-                                     const Bounds& area) const {
+// Returns the place just above the building's health bar, in display units.
+Vector2 WaitingMarks::FindTop(const IBuilding& building, const Camera& camera) const {
   constexpr float gapInM = 0.3f;
   const Vector2 aboveHealthBar = building.Position() + Vector2{0, building.HealthBar().Offset().y + gapInM};
-  const Vector2 halfSize = size / 2;
-  const Vector2 lowerEdge = ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(aboveHealthBar));
-  const float y = std::min(lowerEdge.y + halfSize.y, area.max.y - halfSize.y);
+  return ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(aboveHealthBar));
+}
 
-  const bool isBuildingInView = lowerEdge.x > area.min.x && lowerEdge.x < area.max.x;
-  if (!isBuildingInView) return {lowerEdge.x, y};  // the mark stays with its building
-  return {Clamp(lowerEdge.x, area.min.x + halfSize.x, area.max.x - halfSize.x), y};
+// Returns the middle of a mark whose tail points at the top of a building. On the tallest buildings, the mark sits
+// lower, so that it stays within the area.
+Vector2 WaitingMarks::FindPlaceAbove(Vector2 top, Vector2 size, const Bounds& area) {
+  constexpr float tail = 16;
+  const Vector2 halfSize = size / 2;
+  const float y = std::min(top.y + tail + halfSize.y, area.max.y - halfSize.y);
+
+  const bool isBuildingInView = top.x > area.min.x && top.x < area.max.x;
+  if (!isBuildingInView) return {top.x, y};  // the mark stays with its building
+  return {Clamp(top.x, area.min.x + halfSize.x, area.max.x - halfSize.x), y};
 }
 
 // Returns the area of an earlier mark that a mark of this size would overlap, or null.

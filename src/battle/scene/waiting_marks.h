@@ -32,6 +32,8 @@ class WaitingMark final : public ui::CanvasGroupButton {
   };
   void Show(const Reason& reason);
   void ShowWords(bool inWords);  // false: only shows the icon
+  bool HasWords() const { return words->IsActive(); }
+  void PointAt(float x);  // moves the tail this far from the middle, or hides it if that is beyond the mark
   bool IsAboutLaunch() const { return _shown && _shown->reason.cause >= Cause::NoRoom; }
   bool NeedsMoreBuilders() const { return _shown && _shown->reason.cause == Cause::Missing; }
   bool CanCall() const { return _shown && _shown->reason.cause < Cause::Missing; }
@@ -43,6 +45,7 @@ class WaitingMark final : public ui::CanvasGroupButton {
   SceneObject* words = nullptr;
   ui::Text *caption = nullptr, *advice = nullptr;
   ui::Image* icon = nullptr;
+  SceneObject* tail = nullptr;
   const Picture *hourglassIcon = nullptr, *factoryIcon = nullptr;
   Vector2 sizeWithWords, sizeWithout;
   ui::Tooltip* tip = nullptr;
@@ -82,7 +85,8 @@ class WaitingMarks final : public Component {
   void Place(WaitingMark& shown);
   float FindScale(const Camera& camera) const;
   Bounds FindArea() const;
-  Vector2 FindPlaceAbove(const IBuilding& building, const Camera& camera, Vector2 size, const Bounds& area) const;
+  Vector2 FindTop(const IBuilding& building, const Camera& camera) const;
+  static Vector2 FindPlaceAbove(Vector2 top, Vector2 size, const Bounds& area);
   const Bounds* FindOverlapped(Vector2 middle, Vector2 size) const;
   Vector2 FindRoom(Vector2 middle, Vector2 size, const Bounds& area) const;
   void FadeWhereInTheWay(WaitingMark& shown) const;
