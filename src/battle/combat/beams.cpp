@@ -2,6 +2,7 @@
 
 #include "battle/combat/i_targeting.h"
 #include "engine/drawing/animation.h"
+#include "engine/drawing/particles.h"
 #include "engine/drawing/sprites.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
@@ -78,6 +79,8 @@ void LaserEmitter::AddFields(Fields& fields) {
   fields.Add("line", _line).Child(".");
   fields.Add("impact", _impact).Child("LaserImpact");
   fields.Add("muzzleEffect", _muzzleEffect).Child("LaserMuzzleEffect");
+  fields.Add("beamOfReds", beamOfReds);
+  fields.Add("glowOfReds", glowOfReds);
 }
 
 void LaserEmitter::OnCreated() { _line->points.resize(2); }
@@ -86,6 +89,18 @@ void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITa
   BeamEmitter::Initialise(targetFilter, parent);
   _damagePerS = damagePerS;
   _line->SetEnabled(false);
+  if (parent.GetFaction() == Faction::Reds) GlowRed();
+}
+
+// Shows whose beam it is where those of both sides cross.
+void LaserEmitter::GlowRed() {
+  _line->texture = beamOfReds;
+  for (ParticleSystem* const particles : GameObject().FindAllBelow<ParticleSystem>()) {
+    for (Colour* const colour : {&particles->startColour, &particles->endColour}) {
+      const bool isWhite = colour->r == 1;
+      if (!isWhite) *colour = glowOfReds.WithAlpha(colour->a);
+    }
+  }
 }
 
 // The shooter may be drawn away from its real position, but the beam must still end on the target.
