@@ -1,6 +1,7 @@
 #include "battle/buildables/health_bar.h"
 
 #include "battle/buildables/i_buildable.h"
+#include "engine/drawing/camera.h"
 #include "engine/drawing/sprites.h"
 #include "engine/objects/fields.h"
 
@@ -132,7 +133,17 @@ void HealthBarController::ShowLate(float deltaTime) {
   const bool isHidden = !AreImagesEnabled();
   if (isHidden) return Sleep();  // until SetShown calls Wake
   SetOpacity(FindOpacity());
+  Grow();
   if (_followDamagable) Place();
+}
+
+// Makes the bar larger in wide views, where it would become too thin to read.
+void HealthBarController::Grow() {
+  constexpr float widthAtUsualSizeInM = 70, largest = 1.4f;
+  const Camera* const camera = Camera::Main(GetScene());
+  if (!camera) return;
+  const float size = Clamp(camera->Height() * camera->Aspect() / widthAtUsualSizeInM, 1, largest);
+  GameObject().scale = {size, size};
 }
 
 float HealthBarController::FindOpacity() const {

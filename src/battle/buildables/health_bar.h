@@ -63,6 +63,7 @@ class HealthBarController final : public BaseProgressBarController {
   void ShowVariantIfDamaged();
   void OnHealthChanged();
   float FindOpacity() const;
+  void Grow();
   SceneObject* variantIcon = nullptr;
   bool manualOffsetOverride = false;
   Vector2 manualOffset;
