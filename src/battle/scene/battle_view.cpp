@@ -218,6 +218,7 @@ void BattleView::ShowSky(const BattlePlace& place) {
   Random& randomOfWeather = IsMatch() ? randomOfMatch : Random::Shared();
   _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(),
                    _battle->Factories().UpdaterProvider().PerFrameUpdater(), randomOfWeather);
+  _hud->SetPlace(*Camera::Main(GetScene())->sky, _sky->FindSky(place.sky).seaColour);
 }
 
 IWindManager& BattleView::StartWind() {

@@ -302,6 +302,8 @@ void Hud::SwapSides(SceneObject& menuButton) {
   }
 }
 
+void Hud::SetPlace(const Picture& sky, const Colour& sea) { itemDetails->SetPlace(sky, sea); }
+
 void Hud::ShowUltraWarning() { losses->Tell(texts::Find("BattleScene/EnemyUltra")); }
 
 void Hud::LetCaptainsReact(Cruiser& cruiser) {

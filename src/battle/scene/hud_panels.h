@@ -146,6 +146,7 @@ class Hud final : public Component {
   IHighlightable& NumberOfDronesHighlightable() const;
   IBuildMenu& GetBuildMenu() const;
   IItemDetailsManager& ItemDetails() const;
+  void SetPlace(const Picture& sky, const Colour& sea);  // shown behind the selected item
   ISpeedComponents& Speeds() const;
   IExplanationPanel& Explanation() const;
   WaitingMarks& GetWaitingMarks() const { return *waitingMarks; }

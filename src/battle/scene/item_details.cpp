@@ -24,6 +24,7 @@ const SoundKey* DeleteButtonController::ClickSound() const { return &data::Sound
 
 void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("details", details).Child(".");
+  fields.Add("window", window).Child("Window");
   fields.Add("healthBar", healthBar).Child("Window/HealthBar");
   fields.Add("health", health).Child("Window/Health");
   fields.Add("repairButton", repairButton).Child("Buttons/Repair");
@@ -63,6 +64,11 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   deleteButton->Initialise(args.soundPlayer);
   Listen(deleteButton->PointerDown(), [this] { BeginDelete(); });
   Listen(deleteButton->PointerUp(), [this] { ReleaseDelete(); });
+}
+
+void ItemDetailsPanel::SetPlace(const Picture& sky, const Colour& sea) {
+  window->SetSprite(&sky);
+  details->sea = sea;
 }
 
 // ---------------------------------------------------------------- details

@@ -39,6 +39,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
+  void SetPlace(const Picture& sky, const Colour& sea);  // shown behind the item
   void ShowFrame(float deltaTime) override;
 
   const ObservableValue<ITarget*>& SelectedItem() const override { return _selectedItem; }
@@ -69,6 +70,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void DemolishIfDue();
 
   ItemDetails* details = nullptr;
+  ui::Image* window = nullptr;
   ui::Slider* healthBar = nullptr;
   ui::Text* health = nullptr;
   ToggleDroneButtonController* toggleDronesButton = nullptr;

@@ -186,8 +186,7 @@ static std::string InWords(std::initializer_list<std::pair<const char*, float>> 
 }
 
 // Background colours below an item in its picture. Water also covers the lower part of a ship.
-static const Colour Sea = Colour::Bytes(47, 134, 143), Deck = Colour::Bytes(102, 114, 122);
-static const Colour Water = Sea.WithAlpha(0.88f), NoWater{0, 0, 0, 0};
+static const Colour Deck = Colour::Bytes(102, 114, 122), NoWater{0, 0, 0, 0};
 
 void ItemDetails::HideStats() {
   for (StatsValue* row : {drones, buildTime, health, builders, cruiserDamage, shipDamage, airDamage, speed, reach,
@@ -209,7 +208,7 @@ void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& pictu
   itemImage->look = look;
   itemImage->vertical = ui::Align::End;
   itemImage->water = NoWater;
-  ground->colour = Sea;
+  ground->colour = sea;
 
   const bool hasIcon = variant && variant->icon;
   variantIcon->GameObject().SetActive(hasIcon);
@@ -309,7 +308,7 @@ void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* vari
 void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant, const char* look) {
   ShowBuildable(unit, variant, look);
   if (unit.Category() == UnitCategory::Naval) {
-    itemImage->water = Water;
+    itemImage->water = sea.WithAlpha(0.88f);
   } else {
     itemImage->vertical = ui::Align::Centre;  // it flies
   }
@@ -330,7 +329,7 @@ static const char* LookInBattle(const ICruiser& cruiser) {
 
 void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
   ShowItem(cruiser, HullTemplateOf(cruiser), look ? look : LookInBattle(cruiser), /*variant=*/nullptr);
-  itemImage->water = Water;
+  itemImage->water = sea.WithAlpha(0.88f);
   // Shows the description after the figures, because it mentions the hull's special abilities.
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " + cruiser.Description());
 

@@ -73,6 +73,8 @@ class ItemDetails final : public Component {
   void ShowFigures(bool areShown);
   bool AreFiguresShown() const;
 
+  Colour sea = Colour::Bytes(47, 134, 143);  // below ships
+
  private:
   void ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look, const Variant* variant);
   void ShowBuildable(const IBuildable& item, const Variant* variant, const char* look);
