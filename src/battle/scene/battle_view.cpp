@@ -109,6 +109,9 @@ void BattleView::ConnectNavigationButtons() {
   for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
     buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, soundPlayer);
   }
+  for (const ICruiser* cruiser : {&_battle->Mine(), &_battle->Theirs()}) {
+    Listen(cruiser->Destroyed(), [this] { _navigationButtons->GameObject().SetActive(false); });
+  }
 }
 
 void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelper,

@@ -192,8 +192,10 @@ void Hud::ShowCruisers(const Args& args) {
   drones->Initialise(player, *_droneManagerMonitor);
   for (const Cruiser* cruiser : {&player, &enemy}) {
     Listen(cruiser->Destroyed(), [this] {
-      drones->GameObject().SetActive(false);  // the battle is over
+      // The battle is over, and the sinking cruiser has the stage.
+      drones->GameObject().SetActive(false);
       waitingMarks->GameObject().SetActive(false);
+      buildMenu->GameObject().SetActive(false);
     });
   }
 }
