@@ -123,7 +123,7 @@ TEST_P(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
 }
 
-// A hint is above the cards. The panel behind a few cards would end there, together with the button that closes it.
+// A hint is above the cards, where the button that closes the menu usually is.
 TEST_P(HudTest, AHintDoesNotCoverTheButtonThatClosesTheMenu) {
   const auto boxOf = [&](const char* path) { return ui::Rect::Of(hud->GameObject().Child(path)).ScreenBox(); };
   hud->GetBuildMenu().GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();
@@ -132,7 +132,7 @@ TEST_P(HudTest, AHintDoesNotCoverTheButtonThatClosesTheMenu) {
   const float endWithoutHint = boxOf("BuildMenu/SelectorPanel").max.x;
   hud->Explanation().DisplayText("Build something");
   scene.Run(1);
-  EXPECT_GE(boxOf("BuildMenu/SelectorPanel/Dismiss").min.x, boxOf("Explanation").max.x);
+  EXPECT_LE(boxOf("BuildMenu/SelectorPanel/Dismiss").max.y, boxOf("Explanation").min.y);
   hud->Explanation().SetIsVisible(false);
   EXPECT_FLOAT_EQ(endWithoutHint, boxOf("BuildMenu/SelectorPanel").max.x);
 }

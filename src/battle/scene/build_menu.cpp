@@ -87,14 +87,19 @@ void BuildMenu::FitBackground() {
   cards.Changed();
 }
 
-// Makes the panel end after the last card, or as far to the right as its dismiss button has to be.
+// Makes the panel end after the last card. Its dismiss button is above that end, or beside the card if the place above
+// is covered.
 void BuildMenu::FitPanel() {
-  const ui::Rect& dismiss = ui::Rect::Of(*dismissButton);
+  constexpr float above = -118, gap = 8;
+  ui::Rect& dismiss = ui::Rect::Of(*dismissButton);
   const float margin = categories->left - ground->left;
   const float widthOfCards = ui::Rect::Of(*_currentMenu->object).NaturalWidth();
-  const float widthForCards = ground->width + widthOfCards + margin;
-  const float widthForDismiss = _coveredEnd - ground->left + dismiss.width + dismiss.right;
-  ui::Rect::Of(selectorPanel->GameObject()).SetWidth(std::max(widthForCards, widthForDismiss));
+  const float width = ground->width + widthOfCards + margin;
+  const bool isAboveCovered = ground->left + width - dismiss.width < _coveredEnd;
+  dismiss.right = isAboveCovered ? margin : 0;
+  dismiss.top = isAboveCovered ? (ground->height - dismiss.height) / 2 : above;
+  dismiss.Changed();
+  ui::Rect::Of(selectorPanel->GameObject()).SetWidth(isAboveCovered ? width + gap + dismiss.width : width);
 }
 
 void BuildMenu::KeepDismissButtonBeyond(float end) {

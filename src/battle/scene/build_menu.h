@@ -69,8 +69,8 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   void HideCurrentlyShownMenu() override;
   bool IsOpen() const { return _currentMenu != nullptr; }
   Vector2 CategoryRowEnd() const;  // the lower right corner of the category row, in display units
-  // Keeps the button that closes the menu to the right of this position, in display units, because something covers the
-  // place above the cards up to there.
+  // Keeps the button that closes the menu clear of something that covers the place above the cards up to this position,
+  // in display units.
   void KeepDismissButtonBeyond(float end);
 
  private:
