@@ -165,9 +165,6 @@ DestructionSceneGod::Report DestructionSceneGod::MakeSampleReport() {
   return report;
 }
 
-// The box that contains a number and its name.
-static SceneObject& BoxOf(const ui::Text& number) { return *number.GameObject().Parent(); }
-
 void DestructionSceneGod::PopulateScreen(const std::optional<data::ApplicationModel::MatchReward>& match) {
   PopulateCards();
   rewards->SetActive(false);
@@ -175,8 +172,6 @@ void DestructionSceneGod::PopulateScreen(const std::optional<data::ApplicationMo
   damageCaused->SetText(ui::FormatCost(0));
   battleTime->SetText("00:00");
   score->SetText("");
-  for (const ui::Text* const number : {battleTime, score, allTimeDamage})
-    BoxOf(*number).SetActive(false);  // until AnimateScreen counts the number
 
   const bool countsForLifetimeScore = !match || match->counts;
   _lifetimeGain = countsForLifetimeScore ? _report.total : 0;
@@ -299,9 +294,7 @@ static int64_t ShareOf(int64_t amount, float share) {
 Task<> DestructionSceneGod::AnimateScreen() {
   co_await GetScene().Seconds(*this, 1);
   co_await CountDamage();
-  BoxOf(*battleTime).SetActive(true);
   co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
-  BoxOf(*score).SetActive(true);
   co_await Count(timeStep, [this, battleScore = CalculateBattleScore()](float share) {
     score->SetText(texts::GroupDigits(ShareOf(battleScore, share)));
   });
@@ -312,7 +305,6 @@ Task<> DestructionSceneGod::AnimateScreen() {
   constexpr float nextButtonDelayInS = 0.5f;  // so that a double press doesn't skip the rewards
   GetScene().Defer(*this, nextButtonDelayInS, [this] { nextButton->SetActive(true); });
 
-  BoxOf(*allTimeDamage).SetActive(true);
   const int64_t scoreBefore = _report.lifetimeScore - _lifetimeGain;
   co_await Count(timeStep, [this, scoreBefore](float share) {
     allTimeDamage->SetText(ui::FormatCost(scoreBefore + ShareOf(_lifetimeGain, share)));
