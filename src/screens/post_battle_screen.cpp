@@ -178,7 +178,7 @@ void PostBattleScreenController::ShowResult(const char* titleKey, bool isVictory
 // there is one, gets a line below the title.
 void PostBattleScreenController::StyleTitle(bool isVictory) {
   constexpr float heightOfTitle = 156, aboveEdge = 18;
-  const float heightOfName = levelName->GetText().empty() ? 0 : 42;
+  const float heightOfName = levelName->GetText().empty() ? 0 : 50;
   const float bannerEnds = isVictory ? 20 : 0;  // these hang down, so the words have to sit higher
   titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
   ui::Rect& plate = ui::Rect::Of(titlePlate->GameObject());
