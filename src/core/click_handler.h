@@ -1,6 +1,7 @@
 // Tells single clicks from double clicks on an object in the battle.
 #pragma once
 
+#include <functional>
 #include <limits>
 
 #include "engine/base/event.h"
@@ -30,10 +31,13 @@ class ClickHandler {
 class ClickHandlerWrapper final : public Component {
  public:
   ClickHandler& GetClickHandler(float doubleClickThresholdInS);
+  // Ignores clicks for which `isMeantForOthers` returns true. It receives their position on the screen.
+  void IgnoreIf(std::function<bool(Vector2)> isMeantForOthers) { _isMeantForOthers = std::move(isMeantForOthers); }
   bool OnPointer(const PointerEvent& event) override;
 
  private:
   std::unique_ptr<ClickHandler> _clickHandler;
+  std::function<bool(Vector2)> _isMeantForOthers;
 };
 
 }  // namespace warfleet

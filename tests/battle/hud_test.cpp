@@ -17,6 +17,7 @@
 #include "battle/scene/losses.h"
 #include "battle/scene/ui_manager.h"
 #include "battle/scene/waiting_marks.h"
+#include "core/click_handler.h"
 #include "core/fetchers.h"
 #include "core/time.h"
 #include "data/content/static_data.h"
@@ -396,6 +397,22 @@ TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {
   battle->Mine().TakeDamage(1000, nullptr);
   manager.ShowCruiserDetails(battle->Mine());
   press("Repair", {true, false, true});
+}
+
+TEST_P(HudTest, APressThatJustMissesALitSlotKeepsTheChosenBuilding) {
+  SceneObject& eye = scene.AddObject("Camera");
+  eye.tag = "MainCamera";
+  eye.at = battle->Mine().Position();
+  const Camera& view = eye.Add<Camera>();
+  const auto pressCruiserAt = [&](Vector2 place) {
+    battle->Mine().GameObject().Get<ClickHandlerWrapper>().OnPointer(
+        {.kind = Kind::Click, .position = view.WorldToScreen(place)});
+    return hud->ItemDetails().SelectedItem().Value();
+  };
+  Card("NavalFactory").TriggerClick();
+  const Vector2 bow = LitSlots().at(0)->Position();
+  EXPECT_EQ(Card("NavalFactory").Buildable(), dynamic_cast<IBuildable*>(pressCruiserAt(bow - Vector2{0, 1})));
+  EXPECT_EQ(&battle->Mine(), pressCruiserAt(battle->Mine().Position()));
 }
 
 TEST_P(HudTest, SaysThatNoPlaceIsFree) {

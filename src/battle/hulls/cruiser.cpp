@@ -16,6 +16,7 @@
 #include "core/i_loc_table.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
+#include "engine/drawing/camera.h"
 #include "engine/drawing/sprites.h"
 #include "engine/files/picture.h"
 #include "engine/objects/fields.h"
@@ -136,6 +137,8 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   ApplyBodykit(own.bodykit);
   ApplyPerks(isUltra);
   if (own.tempo != 1) ApplyTempo();
+  // A player who has chosen a building and just misses its slot wants to try again, not to select the cruiser.
+  GameObject().Get<ClickHandlerWrapper>().IgnoreIf([this](Vector2 click) { return IsBesideOfferedSlot(click); });
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
   Listen(_clickHandler->DoubleClick(), [this] { _args->DoubleClickHandler.OnDoubleClick(*this); });
 }
@@ -194,6 +197,17 @@ void Cruiser::ApplyBodykit(int index) {
   if (_sideColourBand) _sideColourBand->SetActive(true);
   _name = CommonStrings().GetString(bodykit->nameKey);
   _description = CommonStrings().GetString(bodykit->descriptionKey);
+}
+
+bool Cruiser::IsBesideOfferedSlot(Vector2 click) const {
+  const Camera* const camera = Camera::Main(GetScene());
+  if (!camera) return false;
+  const Vector2 clicked = camera->ScreenToWorld(click);
+  return std::ranges::any_of(_slotWrapper->AllSlots(), [clicked](const Slot* slot) {
+    constexpr float reachInM = 3;
+    constexpr Vector2 toMarker{0, 1.2f};
+    return slot->IsOffered() && Distance(slot->Position() + toMarker, clicked) < reachInM;
+  });
 }
 
 void Cruiser::OnSingleClick() {

@@ -146,6 +146,7 @@ class Cruiser : public Target, public virtual ICruiser {
   void ApplyPerks(bool isUltra);
   void ApplyTempo();
   void ApplyPerk(const std::vector<Boost>& boosts, float factor);
+  bool IsBesideOfferedSlot(Vector2 click) const;  // click: on the screen
   void OnSingleClick();
 
   std::string stringKeyBase;
