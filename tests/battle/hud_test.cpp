@@ -442,14 +442,16 @@ TEST_P(HudTest, ASlotThatIsBeingClearedIsNotReportedAsTaken) {
 TEST_P(HudTest, AShipThatSailsOutIsNotReportedAsBlockingItsFactory) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   battle->Mine().DroneManager().SetNumOfDrones(60);
-  battle->Theirs().GameObject().SetWorldPosition(10 * battle->Theirs().Position());  // too far to be reached
-  factory.StartBuildingUnit(UnitPrefab(Units::ArchonBattleship));                    // takes longest
-  for (const bool isBuilding : {true, false, true}) {
-    for (int i = 0; i < 600 && !factory.UnitUnderConstruction() == isBuilding; ++i) {
-      scene.Run(0.1);
-      ASSERT_EQ(LaunchTrouble::None, factory.GetLaunchTrouble());
+  battle->Theirs().GameObject().SetWorldPosition(10 * battle->Theirs().Position());     // too far to be reached
+  for (const IPrefabKey* const ship : {&Units::AttackRIB, &Units::ArchonBattleship}) {  // the quickest and the slowest
+    factory.StartBuildingUnit(UnitPrefab(*ship));
+    for (const bool isBuilding : {true, false, true}) {
+      for (int i = 0; i < 600 && !factory.UnitUnderConstruction() == isBuilding; ++i) {
+        scene.Run(0.1);
+        ASSERT_EQ(LaunchTrouble::None, factory.GetLaunchTrouble());
+      }
+      ASSERT_EQ(isBuilding, factory.UnitUnderConstruction() != nullptr);
     }
-    ASSERT_EQ(isBuilding, factory.UnitUnderConstruction() != nullptr);
   }
 }
 
@@ -526,6 +528,15 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_TRUE(ObjectOf(Card("AttackBoat")).IsActiveInScene());  // offers something else to build
   EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
   EXPECT_GT(factory.NumOfDrones(), 0);  // the factory's builders wait for room, too
+  battle->CommandsOf(GetParam()).Construct(*deck, artillery);
+  scene.Run(1);
+  std::vector<std::string> shown;
+  for (const SceneObject* mark : marks.Children()) {
+    if (mark->IsActiveInScene()) shown.push_back(mark->Child("Words/Caption").Get<ui::Text>().GetText());
+  }
+  EXPECT_EQ(std::vector<std::string>{"Held by: Naval Factory\nNo room ahead"}, shown);
+  deck->Building().Value()->Destroy();
+  scene.Run(1.5);
   Card("AttackBoat").TriggerClick();
   EXPECT_EQ(0, factory.NumOfDrones());
   Card("AttackBoat").TriggerClick();

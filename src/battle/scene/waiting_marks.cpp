@@ -30,12 +30,16 @@ void WaitingMark::AddFields(Fields& fields) {
   fields.Add("factory", factoryIcon);
   fields.Add("sizeWithWords", sizeWithWords);
   fields.Add("sizeWithout", sizeWithout);
+  fields.Add("secondLine", secondLine);
   fields.Add("tip", tip).Child(".");
 }
 
 void WaitingMark::ShowWords(bool inWords) {
   words->SetActive(inWords);
-  ui::Rect::Of(GameObject()).SetSize(inWords ? sizeWithWords : sizeWithout);
+  Vector2 size = inWords ? sizeWithWords : sizeWithout;
+  const bool hasSecondLine = inWords && _shown && _shown->reason.busyWaitsFor;
+  if (hasSecondLine) size.y += secondLine;
+  ui::Rect::Of(GameObject()).SetSize(size);
 }
 
 void WaitingMark::PointAt(float x) {
@@ -44,6 +48,8 @@ void WaitingMark::PointAt(float x) {
   tail->SetActive(std::abs(x) <= furthest);
   rect.SetOffset({x, 0});
 }
+
+static std::string KeyOf(WaitingMark::Cause cause) { return "BattleScene/Waits/" + std::string(NameOf(cause)); }
 
 static const char* AdviceOn(WaitingMark::Cause cause) {
   using Cause = WaitingMark::Cause;
@@ -67,8 +73,10 @@ void WaitingMark::Show(const Reason& reason) {
   // The texts say either where the builders are or how many are needed.
   const IBuilding* const busy = reason.busyBuilding;
   const std::string detail = busy ? busy->Name() : std::to_string(numOfDronesRequired);
-  const std::string key = "BattleScene/Waits/" + std::string(NameOf(reason.cause));
-  caption->SetText(texts::Fill(texts::Find(key), {detail}));
+  const std::string key = KeyOf(reason.cause);
+  std::string why = texts::Fill(texts::Find(key), {detail});
+  if (reason.busyWaitsFor) why += "\n" + texts::Find(KeyOf(*reason.busyWaitsFor));
+  caption->SetText(why);
   icon->SetSprite(reason.cause == Cause::NoUnit ? factoryIcon : hourglassIcon);
   advice->SetText(texts::Find(AdviceOn(reason.cause)));
   tip->SetText(texts::Fill(texts::Find(key + "Tip"), {detail}));
@@ -145,7 +153,12 @@ void WaitingMarks::ShowLate(float) {
   const WaitingMark& markWithWords = UpdateMark(*quickest, /*inWords=*/true);
   UpdateReminder(&markWithWords);
   for (IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    if (building != quickest && Waits(*building)) UpdateMark(*building, /*inWords=*/false);
+    if (building == quickest || !Waits(*building)) continue;
+    if (markWithWords.Explains(*building)) {
+      MarkOf(*building).GameObject().SetActive(false);
+    } else {
+      UpdateMark(*building, /*inWords=*/false);
+    }
   }
 }
 
@@ -163,9 +176,9 @@ void WaitingMarks::FreeUnneededMarks() {
 WaitingMark& WaitingMarks::UpdateMark(IBuilding& building, bool inWords) {
   constexpr float delayInS = 0.6f;  // many buildings get builders right away, and need no mark
   WaitingMark& itsMark = MarkOf(building);
-  itsMark.ShowWords(inWords);
   itsMark.waitedForS += GetScene().GetClock().UnscaledDeltaTime();
   itsMark.Show(FindReason(building));
+  itsMark.ShowWords(inWords);
 
   const bool givesWay = givesWayTo && givesWayTo->IsActive();
   const bool isShown = itsMark.waitedForS > delayInS && !givesWay;
@@ -206,6 +219,11 @@ IBuilding* WaitingMarks::FindQuickestToBuild() const {
   return quickest;
 }
 
+static WaitingMark::Cause CauseOfNoRoom(const IFactory& factory) {
+  const bool launchesAircraft = factory.GetUnitCategory() == UnitCategory::Aircraft;
+  return launchesAircraft ? WaitingMark::Cause::NoSky : WaitingMark::Cause::NoRoom;
+}
+
 WaitingMark::Reason WaitingMarks::FindReason(const IBuilding& waiting) const {
   using Cause = WaitingMark::Cause;
   if (WaitsForBuilders(*_cruiser, waiting)) return FindWhyNobodyBuilds(waiting);
@@ -214,8 +232,15 @@ WaitingMark::Reason WaitingMarks::FindReason(const IBuilding& waiting) const {
   const LaunchTrouble trouble = factory.GetLaunchTrouble();
   if (trouble == LaunchTrouble::None) return {Cause::NoUnit};
   if (trouble == LaunchTrouble::UnderFire) return {Cause::UnderFire};
-  const bool launchesAircraft = factory.GetUnitCategory() == UnitCategory::Aircraft;
-  return {launchesAircraft ? Cause::NoSky : Cause::NoRoom};
+  return {CauseOfNoRoom(factory)};
+}
+
+// Returns why the builders at this building do nothing, or nullopt if they are working. A factory without room for its
+// next unit keeps its builders.
+static std::optional<WaitingMark::Cause> FindWhyBuildersAreIdle(const IBuilding& busy) {
+  const auto* const factory = dynamic_cast<const IFactory*>(&busy);
+  if (!factory || factory->GetLaunchTrouble() != LaunchTrouble::NoRoom) return {};
+  return CauseOfNoRoom(*factory);
 }
 
 // Returns the largest number of builders on one job, which may be a repair instead of a building.
@@ -241,7 +266,7 @@ WaitingMark::Reason WaitingMarks::FindWhyNobodyBuilds(const IBuilding& waiting) 
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == mostBuilders;
   });
   if (busiest == buildings.end()) return {Cause::Repair};  // no building has that many, so they must be repairing
-  return {Cause::Building, *busiest};
+  return {Cause::Building, *busiest, FindWhyBuildersAreIdle(**busiest)};
 }
 
 void WaitingMarks::Press(WaitingMark& pressed) {

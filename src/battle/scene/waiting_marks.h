@@ -27,7 +27,8 @@ class WaitingMark final : public ui::CanvasGroupButton {
   void AddFields(Fields& fields) override;
   struct Reason {
     Cause cause;
-    const IBuilding* busyBuilding = nullptr;  // where the builders are working
+    const IBuilding* busyBuilding = nullptr;  // where the builders are
+    std::optional<Cause> busyWaitsFor = {};   // why they do nothing there, if that is a factory without room
     bool operator==(const Reason&) const = default;
   };
   void Show(const Reason& reason);
@@ -37,6 +38,10 @@ class WaitingMark final : public ui::CanvasGroupButton {
   bool IsAboutLaunch() const { return _shown && _shown->reason.cause >= Cause::NoRoom; }
   bool NeedsMoreBuilders() const { return _shown && _shown->reason.cause == Cause::Missing; }
   bool CanCall() const { return _shown && _shown->reason.cause < Cause::Missing; }
+  // Returns whether this mark already says what the other building waits for.
+  bool Explains(const IBuilding& other) const {
+    return _shown && _shown->reason.busyBuilding == &other && _shown->reason.busyWaitsFor;
+  }
 
   IBuilding* waitingBuilding = nullptr;
   float waitedForS = 0;  // since the building began to wait
@@ -48,6 +53,7 @@ class WaitingMark final : public ui::CanvasGroupButton {
   SceneObject* tail = nullptr;
   const Picture *hourglassIcon = nullptr, *factoryIcon = nullptr;
   Vector2 sizeWithWords, sizeWithout;
+  float secondLine = 0;  // how much higher the mark is when the caption has two lines
   ui::Tooltip* tip = nullptr;
   struct Shown {
     Reason reason;

@@ -155,12 +155,19 @@ bool Factory::IsUnderFire() const {
   return _unitsLostInARow >= minLosses && sinceLastUnitInS < attackEndsAfterS;
 }
 
-// Construction only starts where there is room, so a factory that waits for long has none.
+// Returns how long a unit takes at most to make room for the next one of its kind, unless something stops it.
+static double FindTimeToMakeRoom(const IUnit& unit) {
+  constexpr double aircraftTimeInS = 30;
+  constexpr float lengthsToSail = 2.5f;
+  if (unit.GetTargetType() == TargetType::Aircraft) return aircraftTimeInS;
+  return lengthsToSail * unit.Size().x / unit.MaxVelocityInMPerS();
+}
+
+// Construction only starts where there is room, so a factory that waits for longer than a unit needs to leave has none.
 bool Factory::HasNoRoom() const {
-  constexpr double patienceInS = 30;  // the slowest unit, an Archon, makes room for the next one after 28.5 s
   if (_unitUnderConstruction || IsFleetFull()) return false;
   const double waitingSince = std::max(_timeWhenLastUnitLeft, _timeWhenUnitWasChosen);
-  return GetScene().GetClock().Time() - waitingSince > patienceInS;
+  return GetScene().GetClock().Time() - waitingSince > FindTimeToMakeRoom(_unitWrapper->Buildable());
 }
 
 void Factory::StartUnit() {
