@@ -2,7 +2,6 @@
 
 #include "battle/scene/i_battle_scene.h"
 #include "core/input.h"
-#include "engine/files/picture.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
@@ -15,7 +14,6 @@ static const RegisterComponents<MainMenuManager> registered;
 
 void MainMenuManager::AddFields(Fields& fields) {
   fields.Add("openButton", openButton).Child("Open");
-  fields.Add("openIcon", openIcon).Child("Open/Icon");
   fields.Add("menu", menu).Child("Menu");
   fields.Add("buttons", buttons).Child("Menu/Buttons");
   fields.Add("title", title).Child("Menu/Buttons/Title");
@@ -52,7 +50,6 @@ void MainMenuManager::Initialise(const Args& args) {
   endGameButton->SetActive(!args.isTutorial);
   skipTutorialButton->SetActive(args.isTutorial);
 
-  if (args.isOnlyPauseButton) openIcon->SetSprite(pictures::Find("i-Pause"));
   if (args.isMatch) {
     title->SetKey("BattleScene/GoesOn");
     openButton->Get<ui::Tooltip>().SetText(texts::Find("BattleScene/Tips/MenuOfMatch"));

@@ -5,9 +5,8 @@
 #include "ui/settings_editor.h"
 
 namespace warfleet::ui {
-class Image;
 class LocalisedText;
-}  // namespace warfleet::ui
+}
 
 namespace warfleet::battle {
 
@@ -22,8 +21,7 @@ class MainMenuManager final : public Component {
     IBattleCompletionHandler& battleCompletionHandler;
     ISettingsManager& settingsManager;
     bool isTutorial;
-    bool isMatch = false;            // the battle continues behind the menu, and can't be retried
-    bool isOnlyPauseButton = false;  // no other button pauses the battle, so this one shows the pause icon
+    bool isMatch = false;  // the battle continues behind the menu, and can't be retried
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
@@ -53,7 +51,6 @@ class MainMenuManager final : public Component {
 
   SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *question = nullptr,
               *saveButton = nullptr;
-  ui::Image* openIcon = nullptr;
   ui::LocalisedText *title = nullptr, *questionTitle = nullptr, *questionText = nullptr, *leaveText = nullptr,
                     *backText = nullptr;
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr, *keysOfBattle = nullptr;

@@ -134,8 +134,6 @@ void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelpe
 
 void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigationManager, ITime& time) {
   const bool canPause = !IsMatch();
-  // Only skirmishes have a second pause button, next to the speed buttons.
-  const bool hasSecondPauseButton = _battle->Context().rules.mode == GameMode::Skirmish;
   IPauseGameManager& pause = GetScene().Make<PauseGameManager>(time, canPause);
   GetScene().Make<PausableAudioListener>(pause);
   _menu->Initialise({.navigationPermitterManager = navigationManager,
@@ -143,8 +141,7 @@ void BattleView::ShowMenu(const Args& args, NavigationPermitterManager& navigati
                      .battleCompletionHandler = args.completion,
                      .settingsManager = args.data.GetSettingsManager(),
                      .isTutorial = IsTutorial(),
-                     .isMatch = IsMatch(),
-                     .isOnlyPauseButton = canPause && !hasSecondPauseButton});
+                     .isMatch = IsMatch()});
 }
 
 void BattleView::StartAudio(const Args& args, ITime& time) {
