@@ -196,6 +196,7 @@ void Hud::ShowCruisers(const Args& args) {
       drones->GameObject().SetActive(false);
       waitingMarks->GameObject().SetActive(false);
       buildMenu->GameObject().SetActive(false);
+      _helpLabelManager->HideHelpLabels();
     });
   }
 }
