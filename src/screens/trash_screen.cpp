@@ -34,6 +34,7 @@ void TrashScreenController::AddFields(Fields& fields) {
   fields.Add("playerCaptain", playerCaptain).Child("PlayerBubble/Captain/Portrait");
   fields.Add("enemyCaptain", enemyCaptain).Child("EnemyBubble/Captain/Portrait");
   fields.Add("advice", advice).Child("Advice/Text");
+  fields.Add("adviceIcon", adviceIcon).Child("Advice/Icon");
   fields.Add("playerBubble", playerBubble).Child("PlayerBubble");
   fields.Add("difficulty", difficulty).Child("Difficulty");
   fields.Add("enemyBubble", enemyBubble).Child("EnemyBubble");
@@ -74,10 +75,24 @@ void TrashScreenController::OnPresenting() {
   ShowLight(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName);
   ShowCruisers();
 
-  const std::string words = God().Advice();
+  ShowAdvice();
+  Services().music.PlayTrashMusic();
+}
+
+// Shows a hint. A coin battle says what it is instead, because it also begins when the player has pressed the arenas
+// while there are none.
+void TrashScreenController::ShowAdvice() {
+  const bool isCoinBattle = Services().application.Mode == GameMode::CoinBattle;
+  std::string words;
+  if (isCoinBattle) {
+    words = texts::Find("ScreensScene/UI/HubScreen/CoinBattleTitle") + "\n" +
+            texts::Find("ScreensScene/UI/HubScreen/CoinBattle");
+  } else {
+    words = God().Advice();
+  }
   advice->GameObject().Parent()->SetActive(!words.empty());
   advice->SetText(words);
-  Services().music.PlayTrashMusic();
+  adviceIcon->SetSprite(pictures::Find(isCoinBattle ? "i-Coin" : "i-Info"));
 }
 
 static void ShowBubble(SceneObject& bubble, const std::string& name, const std::string& text, bool isUpper) {

@@ -28,6 +28,7 @@ class TrashScreenController final : public ScreenController {
   void ShowLight(const std::string& skyMaterial);
   void ShowBubbles(const data::TrashTalkData& talk);
   void ShowCruisers();
+  void ShowAdvice();
   void ShowDifficulty();
   void ChangeDifficulty();
 
@@ -37,6 +38,7 @@ class TrashScreenController final : public ScreenController {
   ui::ObjectView *playerCruiser = nullptr, *enemyCruiser = nullptr;
   ui::Image *playerCaptain = nullptr, *enemyCaptain = nullptr;
   ui::Text* advice = nullptr;
+  ui::Image* adviceIcon = nullptr;
   SceneObject *difficulty = nullptr, *playerBubble = nullptr, *enemyBubble = nullptr;
 };
 
