@@ -9,7 +9,7 @@
 
 #include "engine/base/log.h"
 
-extern "C" const char __executable_start;  // from the linker
+extern "C" const char __executable_start[];  // from the linker
 
 namespace warfleet {
 
@@ -64,7 +64,7 @@ void TraceCrashes() {
 std::string BuildId() {
   using namespace std::literals;
   constexpr std::string_view heading = "\4\0\0\0\x14\0\0\0\3\0\0\0GNU\0"sv;  // of a note with 20 bytes of this kind
-  const std::string_view firstPage(&__executable_start, 4096);
+  const std::string_view firstPage(__executable_start, 4096);
   const size_t note = firstPage.find(heading);
   if (note == std::string_view::npos) return "unknown";
   std::string id;
