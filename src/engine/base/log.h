@@ -1,4 +1,5 @@
-// The game's log: one line per message, written to the console and a file, or collected by a Recorder.
+// The game's log: one line per message, written to the console and a file, or collected by a Recorder. Players send the
+// file to others, so never log keys or tokens.
 #pragma once
 
 #include <string>
