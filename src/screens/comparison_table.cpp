@@ -13,8 +13,8 @@ namespace warfleet::screens {
 static const RegisterComponents<ComparisonTable> registered;
 
 void ComparisonTable::AddFields(Fields& fields) {
-  fields.Add("firstName", _firstName).Child("Names/First");
-  fields.Add("secondName", _secondName).Child("Names/Second");
+  fields.Add("firstName", _firstName).Child("Headings/First");
+  fields.Add("secondName", _secondName).Child("Headings/Second");
   fields.Add("rows", _rows).Child("Rows");
   fields.Add("usual", _usual);
   fields.Add("better", _better);
