@@ -10,6 +10,7 @@
 #include "battle/combat/projectile_stats.h"
 #include "battle/combat/projectiles.h"
 #include "engine/drawing/camera.h"
+#include "engine/drawing/sprites.h"
 #include "engine/objects/component_type.h"
 #include "engine/objects/physics.h"
 #include "engine/sound/audio.h"
@@ -269,6 +270,20 @@ TEST(BeamTest, FallsSilentWhileTheBattleStandsStill) {
       EXPECT_EQ(isFiring && speed > 0, sound.IsPlaying());
     }
   }
+}
+
+// Both sides take their ships from the same pool, so a laser can change sides.
+TEST(BeamTest, HasTheColourOfTheSideThatFires) {
+  TestBattle battle;
+  LaserEmitter& laser = battle.Start(Buildings::Railgun).GameObject().GetBelow<LaserEmitter>();
+  const auto beamOf = [&](ITarget& shooter) {
+    laser.Initialise(battle.battle->Factories().Targets().CreateTargetFilter(Faction::Reds, {TargetType::Ships}), 1,
+                     shooter);
+    return laser.GameObject().Get<LineRenderer>().texture;
+  };
+  const Picture* const blue = beamOf(*battle.player);
+  EXPECT_NE(blue, beamOf(*battle.opponent));
+  EXPECT_EQ(blue, beamOf(*battle.player));
 }
 
 TEST(RecentHitsTest, LeaveLessRoomForSmokeWhereManyAre) {

@@ -79,7 +79,9 @@ void LaserEmitter::AddFields(Fields& fields) {
   fields.Add("line", _line).Child(".");
   fields.Add("impact", _impact).Child("LaserImpact");
   fields.Add("muzzleEffect", _muzzleEffect).Child("LaserMuzzleEffect");
+  fields.Add("beamOfBlues", beamOfBlues);
   fields.Add("beamOfReds", beamOfReds);
+  fields.Add("glowOfBlues", glowOfBlues);
   fields.Add("glowOfReds", glowOfReds);
 }
 
@@ -89,16 +91,19 @@ void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITa
   BeamEmitter::Initialise(targetFilter, parent);
   _damagePerS = damagePerS;
   _line->SetEnabled(false);
-  if (parent.GetFaction() == Faction::Reds) GlowRed();
+  ShowSide(parent.GetFaction());
 }
 
-// Shows whose beam it is where those of both sides cross.
-void LaserEmitter::GlowRed() {
-  _line->texture = beamOfReds;
+// Shows whose beam it is where those of both sides cross. Both sides take their ships from the same pool, so this also
+// resets the colours that the other side had.
+void LaserEmitter::ShowSide(Faction side) {
+  const bool isRed = side == Faction::Reds;
+  _line->texture = isRed ? beamOfReds : beamOfBlues;
+  const Colour& glow = isRed ? glowOfReds : glowOfBlues;
   for (ParticleSystem* const particles : GameObject().FindAllBelow<ParticleSystem>()) {
     for (Colour* const colour : {&particles->startColour, &particles->endColour}) {
-      const bool isWhite = colour->r == 1;
-      if (!isWhite) *colour = glowOfReds.WithAlpha(colour->a);
+      const bool isWhite = *colour == Colour{};
+      if (!isWhite) *colour = glow.WithAlpha(colour->a);
     }
   }
 }

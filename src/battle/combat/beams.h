@@ -75,9 +75,9 @@ class LaserEmitter final : public BeamEmitter {
   void ShowImpact(Vector2 at);
   void StartLaser();
   void SetPaused(bool isPaused);
-  void GlowRed();
-  const Picture* beamOfReds = nullptr;
-  Colour glowOfReds;
+  void ShowSide(Faction side);
+  const Picture *beamOfBlues = nullptr, *beamOfReds = nullptr;
+  Colour glowOfBlues, glowOfReds;
   LineRenderer* _line = nullptr;
   ParticleSystemGroup* _impact = nullptr;
   ParticleSystemGroup* _muzzleEffect = nullptr;
