@@ -64,6 +64,7 @@ void HealthBarController::AddFields(Fields& fields) {
 
 void HealthBarController::OnCreated() {
   BaseProgressBarController::OnCreated();
+  _usualScale = GameObject().scale;
   if (variantIcon && !_hasVariant) variantIcon->SetActive(false);
 }
 
@@ -142,8 +143,7 @@ void HealthBarController::Grow() {
   constexpr float widthAtUsualSizeInM = 70, largest = 1.4f;
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
-  const float size = Clamp(camera->Height() * camera->Aspect() / widthAtUsualSizeInM, 1, largest);
-  GameObject().scale = {size, size};
+  GameObject().scale = _usualScale * Clamp(camera->Height() * camera->Aspect() / widthAtUsualSizeInM, 1, largest);
 }
 
 float HealthBarController::FindOpacity() const {

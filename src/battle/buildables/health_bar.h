@@ -74,7 +74,7 @@ class HealthBarController final : public BaseProgressBarController {
   float _sinceChange = 100;  // seconds since the last hit or repair; starts as if that were long ago
   bool _followDamagable = false, _hasVariant = false;
   float _maxHealth = 1;
-  Vector2 _offset;
+  Vector2 _offset, _usualScale;
 };
 
 class BuildableProgressBarController final : public BaseProgressBarController {
