@@ -290,8 +290,8 @@ void WaitingMarks::Place(WaitingMark& shown) {
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
   const float scale = shown.HasWords() ? 1 : FindScale(*camera);  // words must stay readable
   const Vector2 size = rect.Size() * scale;
-  const Bounds area = FindArea();
   const Vector2 top = FindTop(*shown.waitingBuilding, *camera);
+  const Bounds area = FindArea(top.x);
   const Vector2 middle = FindRoom(FindPlaceAbove(top, size, area), size, area);
 
   _takenAreas.push_back(Bounds::Around(middle, size));
@@ -309,11 +309,14 @@ float WaitingMarks::FindScale(const Camera& camera) const {
   return Clamp(unitsPerMetre / unitsPerMetreAtFullSize, leastScale, 1);
 }
 
-// Returns the part of the display that marks may cover, in display units.
-Bounds WaitingMarks::FindArea() const {
-  constexpr float upperBar = 200;  // with the notices below it
+// Returns the part of the display that the mark of a building at `x` may cover, in display units. Notices are shown
+// only in the middle. Elsewhere, marks may reach up to the bar, because lower ones would hide the cruiser in a phone's
+// widest view.
+Bounds WaitingMarks::FindArea(float x) const {
+  constexpr float upperBar = 124, barWithNotices = 200, notices = 840;
   Bounds area = ui::Rect::Of(GameObject()).Box();
-  area.max.y -= upperBar;
+  const bool isBelowNotices = std::abs(x - area.Centre().x) < notices / 2;
+  area.max.y -= isBelowNotices ? barWithNotices : upperBar;
   return area;
 }
 

@@ -90,7 +90,7 @@ class WaitingMarks final : public Component {
   WaitingMark& AddMark();
   void Place(WaitingMark& shown);
   float FindScale(const Camera& camera) const;
-  Bounds FindArea() const;
+  Bounds FindArea(float x) const;
   Vector2 FindTop(const IBuilding& building, const Camera& camera) const;
   static Vector2 FindPlaceAbove(Vector2 top, Vector2 size, const Bounds& area);
   const Bounds* FindOverlapped(Vector2 middle, Vector2 size) const;
