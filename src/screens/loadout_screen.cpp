@@ -307,8 +307,8 @@ void InfiniteLoadoutScreenController::SetDirection(bool areHulls) {
   content.Changed();
 }
 
-size_t InfiniteLoadoutScreenController::CardsPerRow() const {
-  const float listWidth = ui::Rect::Of(*list->Parent()).Size().x;
+size_t InfiniteLoadoutScreenController::CardsPerRow(float widthOfScrollBar) const {
+  const float listWidth = ui::Rect::Of(*list->Parent()).Size().x - widthOfScrollBar;
   const float cardWidth = ui::Rect::Of(_items.front().card->GameObject()).width;
   const float gap = list->Get<ui::Grid>().gap;
   return static_cast<size_t>(std::max(1.0f, (listWidth + gap) / (cardWidth + gap)));
@@ -318,7 +318,7 @@ size_t InfiniteLoadoutScreenController::CardsPerRow() const {
 float InfiniteLoadoutScreenController::HeightOfCards(bool areHulls) const {
   const float cardHeight = ui::Rect::Of(_items.front().card->GameObject()).height;
   if (areHulls) return cardHeight + ScrollBarSize;
-  const size_t cardsPerRow = CardsPerRow();
+  const size_t cardsPerRow = CardsPerRow(ScrollBarSize);
   const size_t rows = (_items.size() + cardsPerRow - 1) / cardsPerRow;
   const float gap = list->Get<ui::Grid>().gap;
   return static_cast<float>(rows) * (cardHeight + gap) - gap;
@@ -418,7 +418,7 @@ void InfiniteLoadoutScreenController::RemovePlans() {
 // Fills the row with plans of cruisers that can still be won. Adds at least two, even if they have to be scrolled to.
 void InfiniteLoadoutScreenController::AddPlans() {
   constexpr size_t minPlans = 2;
-  const size_t numOfCards = std::max(CardsPerRow(), _items.size() + minPlans);
+  const size_t numOfCards = std::max(CardsPerRow(0), _items.size() + minPlans);
   const size_t numOfPlans = numOfCards - _items.size();
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {

@@ -81,14 +81,14 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   size_t FirstToShow(ItemType type, const std::optional<Key>& wanted) const;
   const SceneObject& TabOf(ItemType type) const;
   void ShowNothing();  // hides the details if the list is empty
-  // Arranges the list and the slip, which shows a cruiser. In the tab for hulls, the slip is above the list and as wide
-  // as the screen. In other tabs, it is below the list, if there is enough room.
+  // Arranges the list and the slip. The slip is above a list of hulls. It is below other lists if there is enough room,
+  // or if it has to show a comparison or the captain. For hulls and heckles, both are as wide as the screen.
   void Arrange();
   void RemovePlans();
   void SetWidth(bool isWide);
   void SetDirection(bool areHulls);
   void AddPlans();
-  size_t CardsPerRow() const;
+  size_t CardsPerRow(float widthOfScrollBar) const;  // 0: the scroll bar is below the cards
   float HeightOfCards(bool areHulls) const;
   void DivideHeight(bool areHulls, bool needsSlip);
   void ArrangeSlip(bool isWide);

@@ -102,6 +102,18 @@ TEST_F(LoadoutScreenTest, ATallerWindowIsFilledAtOnce) {
   EXPECT_FLOAT_EQ(before + 360, slip.Size().y);
 }
 
+// In this window, the scroll bar takes the place of a seventh card.
+TEST_F(LoadoutScreenTest, TheSlipLeavesRoomForAllCardsOnAPhone) {
+  for (const data::BuildingKey& building : data::StaticPrefabKeys::Buildings::AllKeys()) {
+    if (building.GetBuildingCategory() == BuildingCategory::Offence) game.AddUnlockedBuilding(building);
+  }
+  Screen::Current() = {.width = 2340, .height = 1080};
+  SceneObject& list = Open(ItemType::Offence).GameObject().Child("List");
+  scene.Run(0.2);
+  EXPECT_LE(ui::Rect::Of(list.Child("Content")).Size().y, ui::Rect::Of(list).Size().y);
+  Screen::Current() = {};
+}
+
 TEST_F(LoadoutScreenTest, TheRowOfCruisersFollowsTheReadingDirection) {
   for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
     if (hull != loadout.Hull) game.AddUnlockedHull(hull);
