@@ -103,6 +103,14 @@ TEST_F(WidgetsTest, TheCaretFollowsTheReadingDirectionOfAnArabicName) {
   EXPECT_GT(label.CaretAt(0), label.CaretAt(field.GetText().size()));
 }
 
+TEST_F(WidgetsTest, TheCaretStaysInTheFieldBesideALongName) {
+  Load("GalleryScene");
+  Play("0 tap-object Field");
+  Get<TextInput>("Field").SetText("WWWWWWWWWWWWWWWWWWWW");  // shrinks to fit
+  const Text& label = Get<Text>("Field/Label");
+  EXPECT_LE(label.CaretAt(label.GetText().size()), Rect::Of(label.GameObject()).Box().max.x + 1);
+}
+
 TEST_F(WidgetsTest, ALongListRunsOnAndStopsAtItsEnd) {
   Load("GalleryScene");
   ScrollView& list = Get<ScrollView>("Panel/Ships");

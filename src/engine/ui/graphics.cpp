@@ -382,10 +382,10 @@ static float LeftOfLine(float width, const Bounds& box, Align align) {
 
 // Typesets the text before the caret on its own: its width is the caret's distance from where the text begins.
 float Text::CaretAt(size_t byte) const {
-  const float size = _fittedSize > 0 ? _fittedSize : _size;
   const float pixelsPerUnit = _rect->PixelsPerUnit();
-  const TextBlock all = Typeset(_text, size, Unwrapped, pixelsPerUnit);
-  const TextBlock before = Typeset(std::string_view(_text).substr(0, byte), size, Unwrapped, pixelsPerUnit);
+  if (!_fittedTo) Fitted(pixelsPerUnit);  // the caret is drawn before the text, which may have to shrink
+  const TextBlock all = Typeset(_text, _fittedSize, Unwrapped, pixelsPerUnit);
+  const TextBlock before = Typeset(std::string_view(_text).substr(0, byte), _fittedSize, Unwrapped, pixelsPerUnit);
   const float width = all.Size().x;
   const float left = LeftOfLine(width, _rect->Box(), AlignOnScreen());
   return all.IsRightToLeft() ? left + width - before.Size().x : left + before.Size().x;
