@@ -397,10 +397,12 @@ void ShopPanelScreenController::DressAsVariant(ShopItem& button, int index) cons
 }
 
 // Places a heckle's text so that it leaves room for the price or the tick on its left.
-static void PlaceHeckle(const ShopItem& button, bool hasMark) {
-  constexpr float usualMargin = 28, besideMark = 92;
+static void PlaceHeckle(const ShopItem& button, bool isPriced, bool isOwned) {
+  constexpr float usualMargin = 28, besideMark = 92, gap = 14;
+  auto& price = ui::Rect::Of(*button.price->GameObject().Parent());
   auto& words = ui::Rect::Of(button.words->GameObject());
-  words.left = hasMark ? besideMark : usualMargin;
+  words.left = isPriced || isOwned ? besideMark : usualMargin;
+  if (isPriced) words.left = std::max(words.left, price.left + price.NaturalWidth() + gap);
   words.Changed();
 }
 
@@ -420,9 +422,9 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   const data::Price price = PriceOf(item.index);
   const bool isPriced = ShowsPrice(item.index);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
-  if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced || isOwned);
   item.button->price->SetText(texts::GroupDigits(price.amount));
   item.button->currency->SetSprite(IconOf(price.currency));
+  if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced, isOwned);
 }
 
 // ---------------------------------------------------------------- the selected item
