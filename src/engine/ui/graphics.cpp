@@ -421,6 +421,7 @@ void ObjectView::AddFields(Fields& fields) {
   fields.Add("most", most);
   fields.Add("leastWidth", leastWidth);
   fields.Add("vertical", vertical);
+  fields.Add("asSilhouette", asSilhouette);
   fields.Add("rim", rim);
   fields.Add("water", water);
   fields.Add("colour", colour);
@@ -506,6 +507,7 @@ void ObjectView::Draw(Painter& painter) const {
   painter.state.isPreview = true;
   if (_button) painter.state.colour.a *= _button->IconTint().a;
   if (rim.a > 0) DrawRim(painter);
+  painter.state.asSilhouette = asSilhouette;
   painter.BranchAtOrigin(*shows);
   painter.state = before;
 

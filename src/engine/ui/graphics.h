@@ -166,6 +166,7 @@ class ObjectView final : public Graphic {
   float most = 0;               // largest scale when scaled to fit; 0: no limit
   float leastWidth = 0;         // a tall object is enlarged to this width, and its foot sticks out below
   Align vertical = Align::End;  // End: standing on the lower edge
+  bool asSilhouette = false;    // draws only the shape, in `colour`
   Colour rim{0, 0, 0, 0};       // glow around the outline; drawn in many layers, so a low alpha is enough
   Colour water{0, 0, 0, 0};     // drawn over everything below the object's origin, as if a ship were in the water
 
