@@ -35,8 +35,6 @@ constexpr int LastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
 void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("title", title).Child("TitlePlate/Title");
   fields.Add("titlePlate", titlePlate).Child("TitlePlate");
-  fields.Add("victoryPlate", victoryPlate);
-  fields.Add("defeatPlate", defeatPlate);
   fields.Add("levelName", levelName).Child("TitlePlate/LevelName");
   fields.Add("background", background).Child("Background");
   fields.Add("triumph", triumph).Child("Triumph");
@@ -174,13 +172,13 @@ void PostBattleScreenController::ShowResult(const char* titleKey, bool isVictory
   ShowCruisers(isVictory);
 }
 
-// Engraves the words in a golden banner after a victory, and in a plain plate after a defeat. The opponent's name, if
-// there is one, gets a line below the title.
+// Engraves the words in a golden banner after a victory, and writes them on the clouds after a defeat. The opponent's
+// name, if there is one, gets a line below the title.
 void PostBattleScreenController::StyleTitle(bool isVictory) {
   constexpr float heightOfTitle = 156, aboveEdge = 18;
   const float heightOfName = levelName->GetText().empty() ? 0 : 50;
   const float bannerEnds = isVictory ? 20 : 0;  // these hang down, so the words have to sit higher
-  titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
+  titlePlate->SetEnabled(isVictory);
   ui::Rect& plate = ui::Rect::Of(titlePlate->GameObject());
   plate.height = heightOfTitle + heightOfName;
   plate.Changed();

@@ -90,7 +90,6 @@ class PostBattleScreenController final : public ScreenController {
   CruiserWreck *beaten = nullptr, *ownWreck = nullptr;
   const Picture *victoryBackground = nullptr, *defeatBackground = nullptr;
   ui::Image* titlePlate = nullptr;
-  const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;
   SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
   Animator *crate = nullptr, *opening = nullptr;  // opening: animates the rest of the screen while the crate opens
   SceneObject* unlockedItems = nullptr;
