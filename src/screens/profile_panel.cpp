@@ -3,6 +3,7 @@
 #include "core/i_loc_table.h"
 #include "core/services.h"
 #include "data/model/data_provider.h"
+#include "engine/base/device.h"
 #include "engine/base/log.h"
 #include "engine/files/preferences.h"
 #include "engine/objects/fields.h"
@@ -48,6 +49,11 @@ void InputNamePopupPanelController::AddFields(Fields& fields) {
 
 void InputNamePopupPanelController::OnInitialise() {
   Listen(inputField->Submitted(), [this] { ApplyName(); });
+  if (!Device::Current().isHandheld) return;
+  constexpr float aboveKeyboard = 60;  // a phone's keyboard covers the lower half of the screen
+  ui::Rect& window = ui::Rect::Of(GameObject().Child("Window"));
+  window.top = aboveKeyboard;
+  window.Changed();
 }
 
 static constexpr const char* wasAskedKey = "NAMEASKED";
