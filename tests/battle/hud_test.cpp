@@ -442,8 +442,9 @@ TEST_P(HudTest, ASlotThatIsBeingClearedIsNotReportedAsTaken) {
 TEST_P(HudTest, AShipThatSailsOutIsNotReportedAsBlockingItsFactory) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   battle->Mine().DroneManager().SetNumOfDrones(60);
-  battle->Theirs().GameObject().SetWorldPosition(10 * battle->Theirs().Position());     // too far to be reached
-  for (const IPrefabKey* const ship : {&Units::AttackRIB, &Units::ArchonBattleship}) {  // the quickest and the slowest
+  battle->Theirs().GameObject().SetWorldPosition(10 * battle->Theirs().Position());  // too far to be reached
+  // The quickest, the slowest, and the quickest behind the slowest.
+  for (const IPrefabKey* const ship : {&Units::AttackRIB, &Units::ArchonBattleship, &Units::AttackRIB}) {
     factory.StartBuildingUnit(UnitPrefab(*ship));
     for (const bool isBuilding : {true, false, true}) {
       for (int i = 0; i < 600 && !factory.UnitUnderConstruction() == isBuilding; ++i) {

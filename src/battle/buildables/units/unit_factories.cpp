@@ -155,19 +155,29 @@ bool Factory::IsUnderFire() const {
   return _unitsLostInARow >= minLosses && sinceLastUnitInS < attackEndsAfterS;
 }
 
-// Returns how long a unit takes at most to make room for the next one of its kind, unless something stops it.
-static double FindTimeToMakeRoom(const IUnit& unit) {
-  constexpr double aircraftTimeInS = 30;
+// Returns how long a ship takes at most to make room for another one of its size, unless something stops it.
+static double FindTimeToMakeRoom(const IUnit& ship) {
   constexpr float lengthsToSail = 2.5f;
-  if (unit.GetTargetType() == TargetType::Aircraft) return aircraftTimeInS;
-  return lengthsToSail * unit.Size().x / unit.MaxVelocityInMPerS();
+  return lengthsToSail * ship.Size().x / ship.MaxVelocityInMPerS();
 }
 
-// Construction only starts where there is room, so a factory that waits for longer than a unit needs to leave has none.
+// Returns how long the factory's next unit may have to wait until there is room. Ships queue behind the slowest one.
+double Factory::FindPatience() const {
+  constexpr double patienceWithAircraftInS = 30;
+  const IUnit& next = _unitWrapper->Buildable();
+  if (next.GetTargetType() == TargetType::Aircraft) return patienceWithAircraftInS;
+  double longest = FindTimeToMakeRoom(next);
+  for (const IUnit* unit : ParentCruiser().UnitMonitor().AliveUnits()) {
+    if (unit->GetTargetType() == next.GetTargetType()) longest = std::max(longest, FindTimeToMakeRoom(*unit));
+  }
+  return longest;
+}
+
+// Construction only starts where there is room, so a factory that waits for longer than that has none.
 bool Factory::HasNoRoom() const {
   if (_unitUnderConstruction || IsFleetFull()) return false;
   const double waitingSince = std::max(_timeWhenLastUnitLeft, _timeWhenUnitWasChosen);
-  return GetScene().GetClock().Time() - waitingSince > FindTimeToMakeRoom(_unitWrapper->Buildable());
+  return GetScene().GetClock().Time() - waitingSince > FindPatience();
 }
 
 void Factory::StartUnit() {

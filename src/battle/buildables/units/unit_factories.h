@@ -68,6 +68,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   bool IsResting() const;
   bool IsFleetFull() const;
   bool IsUnderFire() const;
+  double FindPatience() const;
   bool HasNoRoom() const;
   bool ClearSpace(const IUnit& unit);
   bool IsInTheWay(const Unit& other, const IUnit& unit) const;
