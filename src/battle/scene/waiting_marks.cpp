@@ -167,9 +167,9 @@ void WaitingMarks::FreeUnneededMarks() {
   for (WaitingMark* existing : _marks) {
     const IBuilding* const building = existing->waitingBuilding;
     const bool isAlive = building && std::ranges::find(buildings, building) != buildings.end();
-    const bool stillWaits = isAlive && Waits(*building);
-    if (!stillWaits) existing->waitingBuilding = nullptr;
-    existing->GameObject().SetActive(stillWaits);
+    if (isAlive && Waits(*building)) continue;
+    existing->waitingBuilding = nullptr;
+    existing->GameObject().SetActive(false);
   }
 }
 
