@@ -29,6 +29,7 @@
 #include "engine/files/files.h"
 #include "engine/files/preferences.h"
 #include "engine/input/input.h"
+#include "engine/objects/physics.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/texts.h"
@@ -404,15 +405,20 @@ TEST_P(HudTest, APressThatJustMissesALitSlotKeepsTheChosenBuilding) {
   eye.tag = "MainCamera";
   eye.at = battle->Mine().Position();
   const Camera& view = eye.Add<Camera>();
-  const auto pressCruiserAt = [&](Vector2 place) {
-    battle->Mine().GameObject().Get<ClickHandlerWrapper>().OnPointer(
-        {.kind = Kind::Click, .position = view.WorldToScreen(place)});
+  const auto press = [&](Component& hit, Vector2 place) {
+    hit.OnPointer({.kind = Kind::Click, .position = view.WorldToScreen(place)});
     return hud->ItemDetails().SelectedItem().Value();
   };
+  Component& cruiser = battle->Mine().GameObject().Get<ClickHandlerWrapper>();
+  Component& sky = hud->GameObject().Get<InformatorDismisser>();
   Card("NavalFactory").TriggerClick();
-  const Vector2 bow = LitSlots().at(0)->Position();
-  EXPECT_EQ(Card("NavalFactory").Buildable(), dynamic_cast<IBuildable*>(pressCruiserAt(bow - Vector2{0, 1})));
-  EXPECT_EQ(&battle->Mine(), pressCruiserAt(battle->Mine().Position()));
+  const ISlot& slot = *LitSlots().at(0);
+  const Vector2 bow = slot.Position();
+  EXPECT_TRUE(slot.GameObject().Get<Collider>().Contains(bow + Vector2{2.1f, 0})) << "its whole mark should count";
+  for (Component* hit : {&cruiser, &sky})
+    EXPECT_EQ(Card("NavalFactory").Buildable(), dynamic_cast<IBuildable*>(press(*hit, bow - Vector2{0, 1})));
+  EXPECT_EQ(&battle->Mine(), press(cruiser, battle->Mine().Position()));
+  EXPECT_FALSE(press(sky, bow + Vector2{0, 9}));
 }
 
 TEST_P(HudTest, SaysThatNoPlaceIsFree) {

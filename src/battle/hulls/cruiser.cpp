@@ -137,7 +137,6 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   ApplyBodykit(own.bodykit);
   ApplyPerks(isUltra);
   if (own.tempo != 1) ApplyTempo();
-  // A player who has chosen a building and just misses its slot wants to try again, not to select the cruiser.
   GameObject().Get<ClickHandlerWrapper>().IgnoreIf([this](Vector2 click) { return IsBesideOfferedSlot(click); });
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
   Listen(_clickHandler->DoubleClick(), [this] { _args->DoubleClickHandler.OnDoubleClick(*this); });

@@ -86,6 +86,9 @@ class Cruiser : public Target, public virtual ICruiser {
   std::string Name() const override { return _name; }
   std::string Description() const override { return _description; }
   const Event<>& Clicked() const override { return _clicked; }
+  // Returns whether a click, in pixels, has just missed a slot for the chosen building. The player wants to try again
+  // then, and not to select something else or nothing.
+  bool IsBesideOfferedSlot(Vector2 click) const;
 
   bool IsAlive() const override { return !IsDestroyed(); }
   ISlotAccessor& SlotAccessor() const override;
@@ -146,7 +149,6 @@ class Cruiser : public Target, public virtual ICruiser {
   void ApplyPerks(bool isUltra);
   void ApplyTempo();
   void ApplyPerk(const std::vector<Boost>& boosts, float factor);
-  bool IsBesideOfferedSlot(Vector2 click) const;  // click: on the screen
   void OnSingleClick();
 
   std::string stringKeyBase;

@@ -15,6 +15,7 @@
 #include "engine/files/picture.h"
 #include "engine/input/input.h"
 #include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
 #include "engine/objects/scene.h"
 
 namespace warfleet::battle {
@@ -81,7 +82,10 @@ void Slot::SetKind(std::string_view kind) {
   type = NamedValue<SlotType>(typeName);
   index = std::stof(number);
   buildingFunctionAffinity = rest.empty() ? BuildingFunction::Generic : NamedValue<BuildingFunction>(rest);
-  _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + typeName);
+  const Picture* const marker = pictures::Find("marker-" + typeName);
+  _slotImage->Get<SpriteRenderer>().sprite = marker;
+  BoxCollider& collider = GameObject().Get<BoxCollider>();
+  collider.size.x = std::max(collider.size.x, marker->box.Size().x);  // so that a press anywhere on the mark counts
 }
 
 void Slot::Initialise(ICruiser& parentCruiser, std::vector<ISlot*> neighbouringSlots) {

@@ -121,7 +121,7 @@ void DronesPanel::ShowFrame(float) {
 
 bool InformatorDismisser::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click || event.button != 0 || !_uiManager) return false;
-  _uiManager->HideItemDetails();
+  if (!_player->IsBesideOfferedSlot(event.position)) _uiManager->HideItemDetails();
   return true;
 }
 
@@ -276,7 +276,7 @@ void Hud::HighlightSelected() {
 void Hud::ConnectUIManager(UIManager& uiManager) {
   Cruiser& player = _battle->Mine();
   ISoundFactoryProvider& sound = _battle->Factories().Sound();
-  GameObject().Get<InformatorDismisser>().Initialise(uiManager);
+  GameObject().Get<InformatorDismisser>().Initialise(uiManager, player);
   uiManager.Initialise({.PlayerCruiser = player,
                         .EnemyCruiser = _battle->Theirs(),
                         .BuildMenu = *buildMenu,

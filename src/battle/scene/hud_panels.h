@@ -95,11 +95,15 @@ class DronesPanel final : public HighlightablePanel {
 // Closes the details when the player clicks the sea or the sky.
 class InformatorDismisser final : public Component {
  public:
-  void Initialise(IUIManager& uiManager) { _uiManager = &uiManager; }
+  void Initialise(IUIManager& uiManager, const Cruiser& player) {
+    _uiManager = &uiManager;
+    _player = &player;
+  }
   bool OnPointer(const PointerEvent& event) override;
 
  private:
   IUIManager* _uiManager = nullptr;
+  const Cruiser* _player = nullptr;
 };
 
 // Marks the enemy that the player has chosen as the target of all guns.
