@@ -197,6 +197,7 @@ void Hud::ShowCruisers(const Args& args) {
       waitingMarks->GameObject().SetActive(false);
       buildMenu->GameObject().SetActive(false);
       _helpLabelManager->HideHelpLabels();
+      helpButton->SetEnabled(false);  // there is nothing left to explain
     });
   }
 }
