@@ -103,7 +103,7 @@ const ILocTable& LocTableFactory::LoadTable(std::string_view tableName) {
 void LocTableFactory::ChooseLocale() {
   if (_isLocaleChosen) return;
   _isLocaleChosen = true;
-  if (!_languageSetting.get) return;  // tools don't call SetLanguageSetting
+  if (!_languageSetting.get) return;  // tools and match servers don't call SetLanguageSetting
 
   const std::string language = _languageSetting.get();
   if (language.empty()) {

@@ -220,7 +220,7 @@ static void WaitForNextFrame(double frameLength, double used) {
 
 void Application::Run() {
   _queries = OpenQueries();
-  // In seconds. If a frame takes longer, for example because the device slept, the game skips the rest of that time.
+  // In seconds. After a longer frame, for example because the device slept, the game continues where it stopped.
   constexpr double longestFrame = 0.1;
   double last = SecondsSinceStart();
   while (true) {
@@ -329,7 +329,7 @@ static const std::unordered_map<SDL_Keycode, KeyCode>& SpecialKeys() {
 static bool CanType(KeyCode letter) { return SDL_GetScancodeFromKey(letter) != SDL_SCANCODE_UNKNOWN; }
 
 // Returns the code that stands for this key in saved key bindings. Arabic letters have no codes, so their keys get the
-// code of the English letter at the same position.
+// code of the character at the same position on an English keyboard.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
   const KeyCode codeAtPosition = CodeAtPosition(pressed.scancode);
   const bool isForLetter = codeAtPosition >= keys::A && codeAtPosition <= keys::Z;

@@ -159,7 +159,7 @@ void ArenaSelectPanelScreenController::AskForName() {
   namePopup->OnPresenting();
 }
 
-// Doesn't charge the entry fee yet, because players only pay it for matches that last for more than a minute.
+// Doesn't charge the entry fee yet, because players only pay it once the match has lasted long enough to count.
 void ArenaSelectPanelScreenController::StartBattle() {
   const bool isSliding = _direction != 0;
   if (isSliding || !battleButton->IsInteractable()) return;

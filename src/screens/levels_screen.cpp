@@ -178,7 +178,7 @@ void LevelsScreenController::AddSecretSet() {
           .lastLevel = lastLevel,
           .width = chart.box.Size().x};
 
-  // The side quests are assigned to the places on this chart in order.
+  // The side quests of this chart are assigned to its places in order.
   auto nextPlace = chart.points.begin();
   for (int id = 0; id < numOfSideQuests && nextPlace != chart.points.end(); ++id) {
     if (!set.Has(Services().data.LockedInfo().LevelOfSideQuest(id))) continue;

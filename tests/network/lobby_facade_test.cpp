@@ -8,7 +8,7 @@ namespace warfleet::network {
 
 namespace {
 
-// The services that a player's game uses to meet others, without any scenes.
+// The services that a player's game uses to meet others, without the game's scenes.
 struct Player {
   Player(const TestService& service, const std::string& profile) : online(ServicePlace{service.address, ""}, profile) {
     runner = &scene.AddObject("UpdateRunner").Add<UpdateRunner>();

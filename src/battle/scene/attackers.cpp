@@ -102,8 +102,8 @@ static bool IsAttacking(const SceneObject& boss) {
   return std::ranges::any_of(guns, &BarrelController::CurrentTarget);
 }
 
-// Finds attackers without looking at their targets, which a guest's device doesn't know: units within range, and
-// finished guns that no fog hides.
+// Finds units within range, and finished guns that no fog hides. Only looks at the targets of bosses, because a guest's
+// device doesn't know any targets, and matches have no bosses.
 void Attackers::FindKinds() {
   for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
     if (unit->GetBuildableState() == BuildableState::Completed && IsInRange(*unit, *_mine)) Note(*unit);

@@ -78,8 +78,8 @@ class ApplicationModel {
   // Returns whether a victory in this battle earns a reward: in campaign levels only the first one, in skirmishes
   // never, in all other battles always. Call this before the victory is recorded.
   bool PaysRewards() const;
-  // Records the result of a battle and pays the reward. Called as soon as the battle is decided, so that nothing is
-  // lost if the player quits right away.
+  // Records the result of a battle and pays the reward. Called as soon as the battle is decided, so that even a defeat
+  // counts if the player quits right away.
   void RecordResult(bool wasVictory, int64_t destructionScore, float seconds = 0);
 
  private:

@@ -29,8 +29,8 @@ class Templates {
   // Loads all templates and scenes, and returns the errors found in them.
   static std::vector<std::string> CheckAll();
   static std::vector<std::string> AllNames();
-  // Returns a hash of all files in a folder ("BattleScene"), as they were when the program started. Players can only
-  // meet if their games have the same hash.
+  // Returns a hash of all files in a folder ("BattleScene"), as they were when the program started. Shows whether two
+  // devices have the same files.
   static uint32_t FingerprintOf(const std::string& folder);
 
   // Forgets all templates and reads those in this folder instead. For tests.

@@ -113,7 +113,7 @@ static bool IsDueToStart(Vector2 error, Vector2 velocity) {
   return velocity != Vector2{} && IsWithin(ToleranceInM + lengthOfFrameInS * velocity.Length(), error);
 }
 
-// Sends the object's position if the guest's device shows it somewhere else.
+// Sends the object's position, velocity and facing if the guest's device shows it wrongly.
 void NetPlace::Sample(Vector2 velocity) {
   const Flight present = Present(velocity);
   if (IsTooFarAway(present.at)) return;

@@ -94,7 +94,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   data::ApplicationModel::MatchReward Outcome() const;
   void Settle();
   float RatingAfter(float rating, bool wasVictory) const;
-  std::optional<float> PointsAfter(bool wasVictory) const;  // leaderboard points; empty if the match won't change them
+  std::optional<float> PointsAfter(bool wasVictory) const;  // leaderboard points; empty if the match can't change them
   bool _hasPaidArena = false;
   int _paidCoins = 0, _paidCredits = 0;
   bool _hasStatistics = false;

@@ -68,7 +68,7 @@ class ApplicationController final : public Component, public INetworkObject {
 };
 
 // Ends the current search or match on this device: removes its objects, even those that survive scene changes, and
-// leaves the lobby. Does nothing in the menus.
+// leaves the lobby. Does nothing if there is neither.
 void DestroyNetworkObjects();
 
 }  // namespace warfleet::network

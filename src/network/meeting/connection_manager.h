@@ -108,7 +108,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   std::exception_ptr _failure;
 };
 
-// Disconnects this device and ends the current search or match. Does nothing in the menus.
+// Disconnects this device and ends the current search or match. Does nothing if there is neither.
 void EndNetworkedPlay();
 
 }  // namespace warfleet::network

@@ -84,7 +84,7 @@ class PvPBootManager final : public GameStateBehaviour {
   int _silentHosts = 0;                   // number of hosts in a row that didn't answer
   std::map<std::string, int> _latencies;  // in ms, by region of the relay; empty until measured
   int _ownLatency = 0;                    // in ms, to the nearest region
-  int _joinTryCount = 0;                  // times in a row that the relay was too far away or hosting failed
+  int _joinTryCount = 0;                  // failures in a row: relay too far away, or a lasting error while hosting
   struct Stay {
     double minEnd = 0;      // until then, the player joins nobody else
     int unanswered = 0;     // number of searches in a row without an answer

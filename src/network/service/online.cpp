@@ -103,7 +103,7 @@ class Authentication final : public IAuthentication, public TaskOwner {
     const bool wasSignedIn = IsSignedIn();
     try {
       const OnlineService::Player player = co_await _service.SignIn();
-      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // so that the menus send the name again
+      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // makes the menus send a new account's name
     } catch (const std::exception& exception) {
       _signInFailed.Raise(exception.what());
       co_return done.Fail(std::current_exception());
