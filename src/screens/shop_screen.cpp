@@ -85,6 +85,7 @@ void ShopPanelScreenController::AddFields(Fields& fields) {
   fields.Add("equipText", equipText).Child("Side/Equip/Label");
   fields.Add("ownFeedback", ownFeedback).Child("Side/Own");
   fields.Add("ownText", ownText).Child("Side/Own/Text");
+  fields.Add("ownIcon", ownIcon).Child("Side/Own/Icon");
   fields.Operation("Cancel", [this] { Cancel(); });
   fields.Operation("Purchase", [this] { Purchase(); });
   fields.Operation("LumoEquipBody", [this] { LumoEquipBody(); });
@@ -99,7 +100,7 @@ void ShopPanelScreenController::OnInitialise() {
   });
   Listen(Services().application.Online().Refreshed(), [this] { ShowNewPrices(); });
   Listen(Services().data.GetWallet().Changed(), [this] {
-    if (GameObject().IsActive() && !_items.empty()) ShowButtons();
+    if (GameObject().IsActive() && !_items.empty()) UpdateItems();  // other paint may now be too expensive
   });
 }
 
@@ -289,8 +290,7 @@ void ShopPanelScreenController::SayWhatIsSold() {
 // New prices may arrive from the online service while the player is looking at the old ones.
 void ShopPanelScreenController::ShowNewPrices() {
   if (!GameObject().IsActive() || _items.empty()) return;
-  for (const Item& item : _items) UpdateItem(item);
-  ShowButtons();
+  UpdateItems();
   if (_tab == Tab::Heckles) SayWhatIsSold();  // heckles may no longer be free
 }
 
@@ -353,24 +353,18 @@ void ShopPanelScreenController::AddItem(int index) {
   UpdateItem(_items.back());
 }
 
-// Puts the price directly above this distance from the card's upper edge.
-static void PutPriceAbove(float distance, const ShopItem& button) {
-  ui::Rect& price = ui::Rect::Of(*button.price->GameObject().Parent());
-  price.top = distance - price.height;
-  price.Changed();
-}
-
 void ShopPanelScreenController::DressAsCaptain(ShopItem& button, int index) const {
   button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
-  const ui::Rect& window = ui::Rect::Of(*button.window);
-  PutPriceAbove(window.top + window.height, button);  // at the picture's lower edge, so that the face stays visible
 }
 
 void ShopPanelScreenController::DressAsHeckle(ShopItem& button, int index) const {
-  constexpr float belowPrice = 20;
-  ui::Rect::Of(button.GameObject()).SetSize(button.sizeOfWords);
+  const float listWidth = ui::Rect::Of(*list).Size().x;  // a phone's list is wider
+  ui::Rect::Of(button.GameObject()).SetSize({std::max(button.sizeOfWords.x, listWidth), button.sizeOfWords.y});
   button.words->SetText(NameOfItem(index));
-  PutPriceAbove(button.sizeOfWords.y - belowPrice, button);
+
+  ui::Rect& price = ui::Rect::Of(*button.price->GameObject().Parent());
+  price.top = (button.sizeOfWords.y - price.height) / 2;
+  price.Changed();
 }
 
 // Shows below the name of paint or a variant which item it is for.
@@ -384,9 +378,18 @@ static void ShowOwner(ShopItem& button, const std::string& owner) {
 
 void ShopPanelScreenController::DressAsPaint(ShopItem& button, int index) const {
   const battle::Bodykit& paint = *battle::FindBodykit(index);
-  ShowOwner(button, HullNameOf(index));
+  const std::string hull = HullNameOf(index);
+  ShowOwner(button, IsLocked(index) ? texts::Fill(Words("UI/ShopScreen/NeedsHull"), {hull}) : hull);
   button.object->shows = &Templates::Load("BattleScene/Hulls/" + paint.cruiserType);
   button.object->look = paint.look;
+}
+
+// Makes room for a variant's icon, which stands beside its name to show what it means.
+static void PutBesideIcon(ui::Text& text) {
+  constexpr float iconWidth = 74;
+  ui::Rect& place = ui::Rect::Of(text.GameObject());
+  place.left = iconWidth;
+  place.Changed();
 }
 
 void ShopPanelScreenController::DressAsVariant(ShopItem& button, int index) const {
@@ -394,6 +397,8 @@ void ShopPanelScreenController::DressAsVariant(ShopItem& button, int index) cons
   ShowOwner(button, variant.GetParentName(*_prefabFactory));
   button.object->shows = &ParentOf(variant, *_prefabFactory);
   if (variant.variant.icon) button.variantIcon->SetSprite(variant.variant.icon);
+  PutBesideIcon(*button.itemName);
+  PutBesideIcon(*button.ownerName);
 }
 
 // Places a heckle's text so that it leaves room for the price or the tick on its left.
@@ -406,9 +411,15 @@ static void PlaceHeckle(const ShopItem& button, bool isPriced, bool isOwned) {
   words.Changed();
 }
 
+// All captains cost the same, and so do all variants. Their price is only shown on the button.
 bool ShopPanelScreenController::ShowsPrice(int index) const {
   if (IsOwned(index) || PriceOf(index).amount <= 0) return false;
-  return _tab != Tab::Bodykits || Shop::IsPaintSold(index);
+  return _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(index));
+}
+
+void ShopPanelScreenController::UpdateItems() {
+  for (const Item& item : _items) UpdateItem(item);
+  ShowButtons();
 }
 
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
@@ -423,6 +434,7 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   const bool isPriced = ShowsPrice(item.index);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
   item.button->price->SetText(texts::GroupDigits(price.amount));
+  item.button->price->SetColour(PriceColour(price));
   item.button->currency->SetSprite(IconOf(price.currency));
   if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced, isOwned);
 }
@@ -542,6 +554,10 @@ bool ShopPanelScreenController::HasPaintButton(int index) const {
   return canEquip || IsForSharing(index);
 }
 
+Colour ShopPanelScreenController::PriceColour(const data::Price& price) const {
+  return Services().data.GetWallet().Covers(price) ? ui::Cream : ui::Bad;
+}
+
 // While the player can't afford the price, it is red, and the button isn't highlighted. It can still be pressed,
 // because the shopkeeper then says what the player is short of.
 void ShopPanelScreenController::ShowPrice(const data::Price& price) {
@@ -551,8 +567,8 @@ void ShopPanelScreenController::ShowPrice(const data::Price& price) {
   priceText->GameObject().Parent()->SetActive(!isFree);
   priceText->SetText(texts::GroupDigits(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
+  priceText->SetColour(PriceColour(price));
   const bool isAffordable = Services().data.GetWallet().Covers(price);
-  priceText->SetColour(isAffordable ? ui::Cream : ui::Bad);
   const SceneObject& lookalike = Templates::Load(isAffordable ? "Ui/GoButton" : "Ui/WideButton");
   btnBuy->GameObject().Get<ui::ButtonLook>().LookLike(lookalike.Get<ui::ButtonLook>());
 }
@@ -571,6 +587,7 @@ void ShopPanelScreenController::ShowButtons() {
   const bool hasNoButton = !isForSale && !hasPaintButton;
   ownFeedback->SetActive(hasNoButton);
   ownText->SetText(StatusTextOf(index));
+  ownIcon->SetSprite(pictures::Find(IsOwned(index) ? "mark-done" : "i-Lock"));
 }
 
 // ---------------------------------------------------------------- buying

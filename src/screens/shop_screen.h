@@ -31,7 +31,7 @@ class ShopItem final : public ui::CanvasGroupButton {
   ui::Image *portrait = nullptr, *variantIcon = nullptr;
   ui::Text *itemName = nullptr, *ownerName = nullptr;  // ownerName: what paint or a variant is for
   ui::Text* words = nullptr;                           // text of a heckle
-  Vector2 sizeOfWords;                                 // size of a card that shows only a heckle's text
+  Vector2 sizeOfWords;                                 // smallest size of a card that shows only a heckle's text
   ui::Text* price = nullptr;
   ui::Image* currency = nullptr;
   SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
@@ -83,6 +83,7 @@ class ShopPanelScreenController final : public ScreenController {
   void DressAsPaint(ShopItem& button, int index) const;
   void DressAsVariant(ShopItem& button, int index) const;
   void UpdateItem(const Item& item) const;
+  void UpdateItems();
   void SelectItem(size_t place);
   void ShowCaptain(int index);
   void ShowHeckle(int index);
@@ -103,6 +104,7 @@ class ShopPanelScreenController final : public ScreenController {
   bool IsWorn(int index) const;
   bool IsForSharing(int index) const;
   bool ShowsPrice(int index) const;
+  Colour PriceColour(const data::Price& price) const;  // red if the player can't afford it
   bool HasPaintButton(int index) const;
   std::string NameOfItem(int index) const;
   std::string DescriptionOf(int index) const;
@@ -127,7 +129,7 @@ class ShopPanelScreenController final : public ScreenController {
   ui::CanvasGroupButton *btnBuy = nullptr, *equipBtn = nullptr;
   SceneObject *buyText = nullptr, *freeText = nullptr;  // freeText: takes the place of the price as well
   ui::Text *priceText = nullptr, *equipText = nullptr, *ownText = nullptr;
-  ui::Image* priceIcon = nullptr;
+  ui::Image *priceIcon = nullptr, *ownIcon = nullptr;
   SceneObject* ownFeedback = nullptr;
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
