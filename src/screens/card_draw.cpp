@@ -162,7 +162,6 @@ Task<> LumoGachaCard::Flip() {
   constexpr Vector2 edgeOn{0.02f, 1.05f};
   Play(data::SoundKeys::UI::CardTurn);
   co_await ui::ScaleTo(GameObject(), edgeOn, halfTurnInS);
-  GameObject().turn = 0;  // straightens the card, so that its number is easy to read
   back->SetActive(false);
   front->SetActive(true);
   rays->SetActive(rare->IsActive());
@@ -312,11 +311,9 @@ void LumoGachaStoreManager::ShowTitle() {
 // Puts cards on the empty table, face down. A single card is shown larger.
 void LumoGachaStoreManager::Deal(const std::vector<CardType>& drawn) {
   constexpr int cardsPerRow = 5;
-  constexpr float tilts[] = {-2, 1, 2.5f, -1, 1.5f, -2.5f, 0.5f};  // degrees; as if dealt by hand
   for (const CardType type : drawn) {
     _cards.push_back(&Templates::Clone(*card.root, *cardGrid).GetBelow<LumoGachaCard>());
     _cards.back()->SetCard(type);
-    if (drawn.size() > 1) _cards.back()->GameObject().turn = tilts[_cards.size() % std::size(tilts)];
   }
   const float size = drawn.size() == 1 ? 1.5f : 1;
   cardGrid->scale = {size, size};
