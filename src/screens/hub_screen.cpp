@@ -249,8 +249,17 @@ Task<> BattleHubScreensController::OpenAccount() {
 }
 
 void BattleHubScreensController::ShowNews() { ShowPage("ScreensScene/UpdateTitle", "ScreensScene/UpdateDescription"); }
+
+// Suggests what works without the service. Players who want a friend as opponent find the commands on a page of their
+// own.
 void BattleHubScreensController::ShowHowFriendsMeet() {
-  ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/HowFriendsMeet");
+  ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
+  if (!box) return;
+  box->ShowMessage(
+      texts::Find("ScreensScene/OfflineOnlySubtitle"), texts::Find("Common/WhileOffline"), [this] { GotoCoinBattle(); },
+      texts::Find("ScreensScene/UI/HubScreen/CoinBattleTitle"));
+  box->ShowOtherButton(texts::Find("Common/PlayWithFriend"),
+                       [] { ShowPage("Common/PlayWithFriend", "Common/HowFriendsMeet"); });
 }
 
 }  // namespace warfleet::screens

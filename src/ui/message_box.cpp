@@ -81,6 +81,8 @@ void MessageBoxBig::AddFields(Fields& fields) {
   fields.Add("title", title).Child("Panel/Window/Title");
   fields.Add("cross", cross).Child("Panel/Window/Cross");
   fields.Add("picture", picture).Child("Panel/Window/Picture/Object");
+  fields.Add("otherButton", otherButton).Child("Panel/Window/Other/Label");
+  fields.Operation("OnOtherClick", [this] { OnOtherClick(); });
 }
 
 void MessageBoxBig::OnSwitchedOn() { s_currentBig = this; }
@@ -95,6 +97,7 @@ void MessageBoxBig::ShowMessage(std::string_view titleText, std::string_view mes
   title->SetText(titleText);
   cross->SetActive(onClick != nullptr);  // otherwise the button only closes the message, too
   picture->GameObject().Parent()->SetActive(false);
+  otherButton->GameObject().Parent()->SetActive(false);
   Open(message, std::move(onClick), closeButtonText);
 }
 
@@ -102,6 +105,18 @@ void MessageBoxBig::ShowPicture(const SceneObject& object, std::string_view look
   picture->shows = &object;
   picture->look = look;
   picture->GameObject().Parent()->SetActive(true);
+}
+
+void MessageBoxBig::ShowOtherButton(std::string_view text, std::function<void()> onClick) {
+  otherButton->SetText(text);
+  otherButton->GameObject().Parent()->SetActive(true);
+  _onOtherClick = std::move(onClick);
+}
+
+void MessageBoxBig::OnOtherClick() {
+  const std::function<void()> onClick = std::exchange(_onOtherClick, nullptr);
+  HideMessage();
+  if (onClick) onClick();
 }
 
 }  // namespace warfleet::ui

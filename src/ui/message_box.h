@@ -54,11 +54,17 @@ class MessageBoxBig final : public MessageBox {
                    std::string_view closeButtonText = {});
   // Adds a picture of the object that the open page is about.
   void ShowPicture(const SceneObject& object, std::string_view look);
+  // Adds a plain button to the open page, for what only some players want. It closes the page, too.
+  void ShowOtherButton(std::string_view text, std::function<void()> onClick);
 
  private:
+  void OnOtherClick();
+
   Text* title = nullptr;
   SceneObject* cross = nullptr;
   ObjectView* picture = nullptr;
+  Text* otherButton = nullptr;
+  std::function<void()> _onOtherClick;
 };
 
 }  // namespace warfleet::ui

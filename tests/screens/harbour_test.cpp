@@ -371,7 +371,11 @@ TEST_F(HarbourTest, TheHarbourSaysWhetherOnlineMatchesAreOpen) {
   EXPECT_EQ(texts::Find("Common/BattleBots"), text());
   EXPECT_TRUE(tellsHowFriendsMeet());
   hub.ShowHowFriendsMeet();
-  EXPECT_TRUE(ui::MessageBoxBig::Current()->IsOpen());
+  const SceneObject& page = scene.FindObject("MessageBoxBig")->Child("Panel/Window");
+  EXPECT_EQ(texts::Find("Common/WhileOffline"), TextAt(page, "Message"));
+  page.Child("Other").Get<ui::CanvasGroupButton>().TriggerClick();
+  EXPECT_EQ(texts::Find("Common/HowFriendsMeet"), TextAt(page, "Message"));
+  EXPECT_FALSE(page.Child("Other").IsActive());
   ui::MessageBoxBig::Current()->HideMessage();
   Services::Current().internet = std::make_unique<FakeOffice>();
   Services::Current().authentication = std::make_unique<FakeAccount>();
