@@ -36,10 +36,10 @@ void ChooseDifficultyScreenController::ChooseDifficulty(Difficulty difficulty) {
 }
 
 void SkirmishScreenController::AddFields(Fields& fields) {
-  fields.Add("difficultyDropdown", difficultyDropdown).Child("Theirs/Choices/Difficulty/Choice");
-  fields.Add("strategyDropdown", strategyDropdown).Child("Theirs/Choices/Strategy/Choice");
-  fields.Add("playerCruiserDropdown", playerCruiserDropdown).Child("Yours/Choices/PlayerCruiser/Choice");
-  fields.Add("aiCruiserDropdown", aiCruiserDropdown).Child("Theirs/Choices/AICruiser/Choice");
+  fields.Add("difficultyDropdown", difficultyDropdown).Child("Choices/Difficulty/Choice");
+  fields.Add("strategyDropdown", strategyDropdown).Child("Choices/Strategy/Choice");
+  fields.Add("playerCruiserDropdown", playerCruiserDropdown).Child("Choices/PlayerCruiser/Choice");
+  fields.Add("aiCruiserDropdown", aiCruiserDropdown).Child("Choices/AICruiser/Choice");
   fields.Add("playerCruiser", playerCruiser).Child("PlayerView");
   fields.Add("aiCruiser", aiCruiser).Child("AIView");
   fields.Operation("Battle", [this] { Battle(); });
@@ -109,9 +109,11 @@ void SkirmishScreenController::FillHulls(ui::Dropdown& list, const data::HullKey
   }
 
   list.dressRow = [this](SceneObject& row, int index) {
-    if (index <= 0) return;  // "Random" has no picture
-    const data::HullKey& hull = Services().data.GetGameModel().UnlockedHulls()[index - 1];
-    row.Child("Picture").Get<ui::ObjectView>().shows = &HullOf(hull).GameObject();
+    const std::vector<data::HullKey>& hulls = Services().data.GetGameModel().UnlockedHulls();
+    auto& picture = row.Child("Picture").Get<ui::ObjectView>();
+    const bool isRandom = index == 0;  // shown as in ShowHull
+    picture.shows = &HullOf(hulls[isRandom ? 0 : index - 1]).GameObject();
+    if (isRandom) picture.look = "blueprint";
   };
   list.SetOptions(std::move(names));
   list.Select(selected);

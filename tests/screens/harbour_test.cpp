@@ -612,7 +612,7 @@ TEST_F(HarbourTest, AnInvitationOpensByItselfOnceForThoseWhoHaveFought) {
 
 TEST_F(HarbourTest, ASkirmishIsAsItWasLeftWithTheHullsThatWereWonSince) {
   auto& skirmish = Open<SkirmishScreenController>("SkirmishScreen");
-  auto& mine = skirmish.GameObject().Child("Yours/Choices/PlayerCruiser/Choice").Get<ui::Dropdown>();
+  auto& mine = skirmish.GameObject().Child("Choices/PlayerCruiser/Choice").Get<ui::Dropdown>();
   const size_t before = mine.Options().size();
   mine.Select(1);
   skirmish.SaveSkirmishSettings();
