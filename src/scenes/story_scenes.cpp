@@ -105,7 +105,7 @@ Task<> CreakingWreck::Creak() {
 
 void CreditsSceneGod::AddFields(Fields& fields) {
   StoryScene::AddFields(fields);
-  fields.Add("roll", roll).Child("Roll");
+  fields.Add("roll", roll).Child("Column/Roll");
   fields.Add("speed", speed);
 }
 
