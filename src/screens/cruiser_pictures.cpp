@@ -66,13 +66,27 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   }
 }
 
-void CruiserDrawing::AddAhead(const battle::IUnit& unit) {
-  constexpr float gap = 1.5f, altitude = 4;  // metres; the altitude is measured from the hull's origin
-  const Bounds box = BoundsOf(unit.GameObject());
+// Returns the view of a building or a unit from close by, with some of its surroundings.
+static Bounds CloseView(const Bounds& item) {
+  constexpr float margin = 1.35f;
+  constexpr Vector2 minSize{12, 5.5f};  // in metres; from closer, the pictures would be blurred
+  const Vector2 size{std::max(item.Size().x * margin, minSize.x), std::max(item.Size().y * margin, minSize.y)};
+  return {item.Centre() - size / 2, item.Centre() + size / 2};
+}
+
+void CruiserDrawing::CloseInOnLastBuilding() {
+  const Part& building = _parts.back();
+  const Bounds box = BoundsOf(*building.drawing);
+  _view = CloseView({building.at + box.min, building.at + box.max});
+}
+
+void CruiserDrawing::ShowAlone(const battle::IUnit& unit) {
+  constexpr float altitude = 2.4f;  // of aircraft, in metres
   const bool flies = unit.GetTargetType() == battle::TargetType::Aircraft;
-  const Vector2 at{_hull.max.x + gap - box.min.x, flies ? altitude : battle::WaterLine};
-  _parts.push_back({.drawing = &unit.GameObject(), .at = at});
-  _view.Include(at + box.max);
+  const Vector2 at{0, battle::WaterLine + (flies ? altitude : 0)};
+  _parts = {{.drawing = &unit.GameObject(), .at = at}};
+  const Bounds box = BoundsOf(unit.GameObject());
+  _view = CloseView({at + box.min, at + box.max});
 }
 
 void CruiserDrawing::Draw(Painter& painter, const Affine& place) const {
@@ -92,20 +106,32 @@ void CruiserPicture::AddFields(Fields& fields) {
   fields.Add("keepsWithin", _keepsWithin);
 }
 
+float CruiserPicture::Scale() const {
+  const Bounds& shown = _cruiser.View();
+  const Vector2 size = _rect->Box().Size();
+  const float scale = size.x / shown.Size().x;
+  if (!_keepsWithin) return scale;
+  const float height = std::min(shown.Size().y, shown.max.y - battle::WaterLine);  // nothing below the water counts
+  return std::min(scale, size.y / height);
+}
+
+float CruiserPicture::LowestVisible() const {
+  if (!_keepsWithin) return battle::WaterLine;
+  const float visibleHeight = _rect->Box().Size().y / Scale();
+  return std::max(battle::WaterLine, _cruiser.View().Centre().y - visibleHeight / 2);
+}
+
+bool CruiserPicture::ShowsWaterLine() const { return LowestVisible() <= battle::WaterLine; }
+
 void CruiserPicture::Draw(Painter& painter) const {
   const Bounds& shown = _cruiser.View();
   if (shown.Size().x <= 0 || !_rect) return;
   const Bounds box = _rect->Box();
   if (!painter.Sees(box)) return;
 
-  float scale = box.Size().x / shown.Size().x;
-  if (_keepsWithin) {
-    const float heightAboveWater = shown.max.y - battle::WaterLine;
-    scale = std::min(scale, box.Size().y / heightAboveWater);
-  }
+  const float scale = Scale();
   const float scaleX = _rect->IsMirrored() ? -scale : scale;
-  // Centres them, with the water line on the lower edge.
-  const Vector2 origin{box.Centre().x - shown.Centre().x * scaleX, box.min.y - battle::WaterLine * scale};
+  const Vector2 origin{box.Centre().x - shown.Centre().x * scaleX, box.min.y - LowestVisible() * scale};
 
   const Colour before = painter.state.colour;
   painter.state.colour = before * colour;

@@ -1,4 +1,5 @@
-// Pictures of cruisers: afloat, with the buildings that were on deck when the last battle ended, or as wrecks.
+// Pictures of cruisers: afloat, with the buildings that were on deck when the last battle ended, or as wrecks. The
+// shipyard also shows single buildings and units from close by.
 #pragma once
 
 #include "engine/ui/graphics.h"
@@ -19,11 +20,12 @@ std::string LookOfHull(int bodykit, const std::string& side);
 // Returns the player's cruiser as she was at the end of the last battle, or the loadout's hull if there was no battle.
 data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application);
 
-// Draws a hull and the buildings on it from their templates.
+// Draws a hull and the buildings on it, or a unit, from their templates.
 class CruiserDrawing {
  public:
   void Show(const data::FittedOutCruiser& cruiser);
-  void AddAhead(const battle::IUnit& unit);                // a ship sails ahead of the bow, an aircraft flies there
+  void CloseInOnLastBuilding();
+  void ShowAlone(const battle::IUnit& unit);
   void Draw(Painter& painter, const Affine& place) const;  // place: maps the hull's coordinates into the painter's
   const Bounds& Hull() const { return _hull; }
   const Bounds& View() const { return _view; }
@@ -35,24 +37,29 @@ class CruiserDrawing {
     float scale = 1;
     bool isHull = false;
   };
-  std::vector<Part> _parts;  // from back to front
-  Bounds _hull;              // in metres
-  Bounds _view;              // from the stern to the bow or to the unit ahead, and up to the highest building
-  std::string _look;         // look of the hull
-  std::string _fleet;        // look of the buildings
+  std::vector<Part> _parts;       // from back to front
+  Bounds _hull;                   // in metres
+  Bounds _view;                   // the whole cruiser up to her highest building, or the surroundings of one item
+  std::string _look;              // look of the hull
+  std::string _fleet = "player";  // look of the buildings, or of the unit
 };
 
-// Draws a cruiser, and the unit ahead of her, scaled to the width of its rectangle, with the water line at the lower
-// edge. With keepsWithin, the cruiser also fits the height of the rectangle.
+// Draws a cruiser, or an item from close by, scaled to the width of its rectangle, with the water line at the lower
+// edge. With keepsWithin, it also fits the height of the rectangle, and an item high above the water is centred there.
 class CruiserPicture final : public ui::Graphic {
  public:
   CruiserPicture() { takesPointer = false; }
   void AddFields(Fields& fields) override;
   void Draw(Painter& painter) const override;
   void Show(const data::FittedOutCruiser& cruiser) { _cruiser.Show(cruiser); }
-  void AddAhead(const battle::IUnit& unit) { _cruiser.AddAhead(unit); }
+  void CloseInOnLastBuilding() { _cruiser.CloseInOnLastBuilding(); }
+  void ShowAlone(const battle::IUnit& unit) { _cruiser.ShowAlone(unit); }
+  bool ShowsWaterLine() const;
 
  private:
+  float Scale() const;          // in units per metre
+  float LowestVisible() const;  // in metres, on the lower edge
+
   bool _keepsWithin = false;
   CruiserDrawing _cruiser;
 };

@@ -56,6 +56,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("yard", yard).Child("Slip/Quay/Yard");
   fields.Add("berth", berth).Child("Slip/Cruiser");
   fields.Add("cruiser", cruiser).Child("Slip/Cruiser/Art");
+  fields.Add("waves", waves).Child("Slip/Sea");
   fields.Add("table", table).Child("Slip/Table");
   fields.Add("card", card);
   fields.Add("hullCard", hullCard);
@@ -437,6 +438,8 @@ void InfiniteLoadoutScreenController::AddPlans() {
 // Adapts to a resized window, and moves the slider back if the player let go of it at a disabled category.
 void InfiniteLoadoutScreenController::ShowFrame(float) {
   if (ui::Rect::Of(GameObject()).Size() != _arrangedFor) Arrange();
+  // The nearest waves belong to the water line, which is out of sight if the view closes in on a high building.
+  waves->SetActive(!berth->GameObject().IsActive() || cruiser->ShowsWaterLine());
   if (!changeCategorySlider->IsInUse()) changeCategorySlider->SetValue(static_cast<float>(categories->Selected()));
 }
 
@@ -726,19 +729,20 @@ void InfiniteLoadoutScreenController::FitShipBelowBrowser(bool isHullAlone) {
   berth->Changed();
 }
 
-// Shows the cruiser with this key or, if the key is for another kind of item, the player's own: with the building on
-// deck, or with the unit ahead of her.
+// Shows the cruiser with this key, the unit, or the building from close by on the deck of the player's cruiser.
 void InfiniteLoadoutScreenController::ShowOnSlip(const Key& key, int option) {
+  if (const auto* const unit = std::get_if<UnitKey>(&key))
+    return cruiser->ShowAlone(Prefab(*_prefabFactory, *unit).Buildable());
+
   const HullKey* const hull = std::get_if<HullKey>(&key);
   const data::Loadout& loadout = Loadout();
   const HullKey& shown = hull ? *hull : loadout.Hull;
   const int bodykit = hull ? option : loadout.SelectedBodykit;
   data::FittedOutCruiser fittedOut{.Hull = shown.PrefabName(), .Look = LookOfHull(bodykit, "player")};
-  if (const auto* const building = std::get_if<BuildingKey>(&key))
-    fittedOut.Buildings.emplace_back(building->PrefabName(), PlaceOf(*building, shown));
+  const auto* const building = std::get_if<BuildingKey>(&key);
+  if (building) fittedOut.Buildings.emplace_back(building->PrefabName(), PlaceOf(*building, shown));
   cruiser->Show(fittedOut);
-  if (const auto* const unit = std::get_if<UnitKey>(&key))
-    cruiser->AddAhead(Prefab(*_prefabFactory, *unit).Buildable());
+  if (building) cruiser->CloseInOnLastBuilding();
 }
 
 // Returns where the building stands on the slot that suits it best, in the hull's frame.

@@ -128,6 +128,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   // ground: the panel behind the list and the slip; the others are parts of the slip
   ui::Rect *ground = nullptr, *quay = nullptr, *yard = nullptr, *berth = nullptr;
   CruiserPicture* cruiser = nullptr;
+  SceneObject* waves = nullptr;      // in front of the cruiser
   ComparisonTable* table = nullptr;  // covers the slip during a comparison
   Template<LoadoutCard> card, hullCard;
   Template<ui::Rect> plan;  // card of a cruiser that the player doesn't own yet
