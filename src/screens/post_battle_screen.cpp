@@ -390,14 +390,14 @@ void PostBattleScreenController::OpenCrate() {
   if (!_unlockedLoot) return;
   ShowLoot();
   lootButton->SetActive(false);
+  levelName->SetText("");  // makes the banner lower, so that it doesn't cover what rises out of the crate
+  StyleTitle(/*isVictory=*/true);
   opening->Play("Opens");
   crate->Play("Bursts");
 }
 
 void PostBattleScreenController::NameLoot() {
   title->SetText(Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked"));
-  levelName->SetText("");
-  StyleTitle(/*isVictory=*/true);
 }
 
 void PostBattleScreenController::FinishOpening() {
