@@ -151,7 +151,10 @@ void CruiserWreck::Show(const data::FittedOutCruiser& cruiser) {
   const auto& hull = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
   battle::ShowWrecks(hull, _pieces);  // places and scales the pieces as in a battle, in metres from the hull's origin
   const Bounds& ship = hull.Sprite()->box;
-  const Vector2 amidships{ship.Centre().x, battle::WaterLine};
+  // A boss's great ship lies higher than other wrecks, or the water would hide her low deck.
+  constexpr float raisedBy = 2.2f;  // metres
+  const bool isBoss = &hull.VisibleObject() != &hull.GameObject();
+  const Vector2 amidships{ship.Centre().x, battle::WaterLine - (isBoss ? raisedBy : 0)};
   const float unitsPerMetre = _length / ship.Size().x;
   for (SpriteRenderer* piece : _pieces) {
     piece->paint.look = cruiser.Look;

@@ -227,13 +227,23 @@ static void ArmVictor(data::FittedOutCruiser& victor) {
   if (const auto slot = FindForemostSlot(victor)) victor.Buildings.emplace_back("AntiShipTurret", *slot);
 }
 
+// Returns the opponent's cruiser as she is before a battle. A preview follows no battle, so it shows her like this.
+data::FittedOutCruiser PostBattleScreenController::NewOpponent() const {
+  const data::DataProvider& data = Services().data;
+  const data::GameModel& game = data.GetGameModel();
+  const int number = game.LastBattleResult.value_or(data::BattleResult{1, false}).LevelNum;
+  data::HullKey hull = data.GetLevel(1).Hull;  // for the tutorial
+  if (_gameMode == GameMode::Campaign) hull = data.GetLevel(number).Hull;
+  if (_gameMode == GameMode::SideQuest) hull = data.GetSideQuest(number).Hull;
+  if (_gameMode == GameMode::Skirmish && game.Skirmish) hull = game.Skirmish->AICruiser;
+  return {.Hull = hull.PrefabName(), .Look = "opponent", .Fleet = "opponent"};
+}
+
 // Shows both cruisers as they were at the end of the battle.
 void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const data::ApplicationModel& application = Services().application;
   const data::FittedOutCruiser mine = OwnCruiser(application);
-  // A preview follows no battle, so it has no real opponent.
-  const data::FittedOutCruiser sampleOpponent{.Hull = "Raptor", .Look = "opponent", .Fleet = "opponent"};
-  data::FittedOutCruiser theirs = application.LastOpponent.value_or(sampleOpponent);
+  data::FittedOutCruiser theirs = application.LastOpponent ? *application.LastOpponent : NewOpponent();
 
   if (isVictory) {
     ownCruiser->Show(mine);

@@ -13,6 +13,9 @@ class Animator;
 namespace warfleet::battle {
 class ItemDetails;
 }
+namespace warfleet::data {
+struct FittedOutCruiser;
+}
 namespace warfleet::ui {
 class Image;
 class ObjectView;
@@ -59,6 +62,7 @@ class PostBattleScreenController final : public ScreenController {
   void ShowResult(const char* titleKey, bool isVictory);
   void StyleTitle(bool isVictory);
   void HighlightNextStep();
+  data::FittedOutCruiser NewOpponent() const;
   void ShowCruisers(bool isVictory);
   bool HasLoot(int levelWon) const;  // levelWon: the number of a level or side quest
   void OfferLoot(int levelWon);

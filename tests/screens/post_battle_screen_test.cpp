@@ -6,6 +6,7 @@
 #include "data/model/settings.h"
 #include "engine/base/log.h"
 #include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
 #include "engine/objects/scene.h"
 #include "engine/objects/templates.h"
 #include "engine/ui/graphics.h"
@@ -123,6 +124,13 @@ TEST_F(PostBattleScreenTest, TheLoserBurnsAndTheVictorFloats) {
   OpenAfter(GameMode::Campaign, 1, false);
   EXPECT_TRUE(IsShown("Downfall/Ships/Wreck"));
   EXPECT_FALSE(IsShown("Triumph"));
+}
+
+TEST_F(PostBattleScreenTest, TheWreckIsThatOfTheOpponent) {
+  constexpr int lastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
+  OpenAfter(GameMode::Campaign, lastLevel, true);
+  const SceneObject& wreck = screen->Child("Triumph/Ships/Beaten");
+  EXPECT_EQ(pictures::Find("wreck-HuntressUnit-0"), wreck.Child("Stern").Get<SpriteRenderer>().sprite);
 }
 
 TEST_F(PostBattleScreenTest, ASideQuestLeavesTheCampaignWhereItWas) {
