@@ -16,8 +16,6 @@ install(PROGRAMS serve tools/certificate DESTINATION share/warfleet/online COMPO
 install(FILES src/online/values.json src/online/door.conf src/online/matches.conf DESTINATION share/warfleet/online COMPONENT service)
 
 # `cpack` makes a Debian package of the game.
-file(STRINGS src/engine/base/device.cpp version REGEX "applicationVersion = ")
-string(REGEX MATCH "[0-9.]+" CPACK_PACKAGE_VERSION "${version}")
 set(CPACK_GENERATOR DEB)
 set(CPACK_INSTALL_CMAKE_PROJECTS "${CMAKE_BINARY_DIR};warfleet;game;/")
 set(CPACK_STRIP_FILES ON)

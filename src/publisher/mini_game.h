@@ -1,6 +1,7 @@
 // Runs the game as a mini-game inside another app. The publisher's server logs players in and configures the adverts.
 #pragma once
 
+#include "engine/base/device.h"
 #include "publisher/advert_pacing.h"
 #include "publisher/channels.h"
 #include "publisher/http_request.h"
@@ -14,7 +15,7 @@ struct MiniSDKConfig {
   bool onlineGame = false;
   int gameType = 3;
   int channelId = 0;
-  std::string gameVersion = "1.0.0";
+  std::string gameVersion = Device::applicationVersion;
   std::string sdkVersionCode = "0";
   std::string userId, nickName, openId;
 };

@@ -45,7 +45,7 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   EXPECT_EQ(12, provider.GetGameModel().Captains[0]->captainCost);
 
   for (const auto& [version, expected] :
-       {std::pair("1.0.10", MatchService::UpdateNeeded), std::pair("0.99.5", MatchService::Unavailable),
+       {std::pair("99.0", MatchService::UpdateNeeded), std::pair("0.99.5", MatchService::Unavailable),
         std::pair("EDITOR", MatchService::Unavailable)}) {
     service.SetValues("{" + values + R"("CURRENT_VERSION": ")" + version + "\"}");
     begin();

@@ -9,6 +9,7 @@
 #include <mutex>
 #include <thread>
 
+#include "engine/base/device.h"
 #include "engine/base/log.h"
 #include "engine/files/preferences.h"
 #include "engine/objects/scenes.h"
@@ -220,7 +221,8 @@ TEST_F(MiniGameTest, TheServerLogsInAndSaysWhichAdvertsThereAre) {
     EXPECT_EQ("in, with adverts", LogIn(server.Address()));
     const std::vector<std::string> requests = server.Requests();
     ASSERT_EQ(2u, requests.size());
-    EXPECT_THAT(requests[0], testing::HasSubstr("\r\n\r\nchannelId=0&extension=&gameVersion=1.0.0&sdkVersionCode=0"));
+    EXPECT_THAT(requests[0], testing::HasSubstr(std::string("\r\n\r\nchannelId=0&extension=&gameVersion=") +
+                                                Device::applicationVersion + "&sdkVersionCode=0"));
     EXPECT_THAT(requests[1], testing::HasSubstr("Authorization: secret"));
     EXPECT_FALSE(log.Has("secret"));
   }

@@ -8,7 +8,7 @@
 
 namespace warfleet {
 
-const char* const Device::applicationVersion = "1.0.0";
+const char* const Device::applicationVersion = WARFLEET_VERSION;  // from CMakeLists.txt
 
 static std::string LanguageOfUser() {
   for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
