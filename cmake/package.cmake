@@ -8,6 +8,15 @@ if(NOT libraries MATCHES "^shlibs:Depends=(.+)")
 endif()
 string(APPEND CPACK_DEBIAN_PACKAGE_DEPENDS ", ${CMAKE_MATCH_1}")
 
-# Saves the line numbers of the release beside the package, so that developers can read the crashes in players' logs.
-execute_process(COMMAND objcopy --only-keep-debug "${CPACK_GAME}" "${CPACK_PACKAGE_DIRECTORY}/warfleet_${CPACK_PACKAGE_VERSION}.debug"
-                COMMAND_ERROR_IS_FATAL ANY)
+# Saves a program's line numbers beside the packages, so that developers can read the crashes in its logs. The file is named after the
+# build ID, because several packages may have the same version.
+function(save_symbols program)
+  execute_process(COMMAND readelf --notes "${program}" OUTPUT_VARIABLE notes COMMAND_ERROR_IS_FATAL ANY)
+  if(NOT notes MATCHES "Build ID: ([0-9a-f]+)")
+    message(FATAL_ERROR "${program} has no build ID, so nobody could read its crashes.")
+  endif()
+  file(MAKE_DIRECTORY "${CPACK_PACKAGE_DIRECTORY}/symbols")
+  execute_process(COMMAND objcopy --only-keep-debug "${program}" "${CPACK_PACKAGE_DIRECTORY}/symbols/${CMAKE_MATCH_1}.debug"
+                  COMMAND_ERROR_IS_FATAL ANY)
+endfunction()
+save_symbols("${CPACK_GAME}")

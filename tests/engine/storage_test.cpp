@@ -120,16 +120,22 @@ TEST_F(StorageTest, TheLogsOfTwoRunsAreKeptAndNeverFillTheDisk) {
   EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith("The game plays on.\n"));
 }
 
-TEST_F(StorageTest, ACrashLeavesItsReasonAndCallStackInTheLog) {
-  const auto crash = [&] {
+TEST_F(StorageTest, ACrashLeavesItsReasonAndCallStackInALogThatLaterStartsKeep) {
+  const auto crash = [&](const std::string& reason) {
     log::KeepIn(_folder);
     TraceCrashes();
-    std::thread([] { throw std::runtime_error("the engine room is flooded"); }).join();
+    std::thread([&] { throw std::runtime_error(reason); }).join();
   };
-  EXPECT_EXIT(crash(), testing::KilledBySignal(SIGABRT), "Crash: Aborted");
-  EXPECT_THAT(ReadWholeFile(_folder + "/log.txt"),
-              testing::ContainsRegex(
-                  "Error: Uncaught: the engine room is flooded\nCrash: Aborted\n(.*\n)+.*warfleet_tests\\(\\+0x"));
+  for (const char* const reason : {"no anchor", "no rudder", "no funnel", "the engine room is flooded"})
+    EXPECT_EXIT(crash(reason), testing::KilledBySignal(SIGABRT), "Crash: Aborted");
+  const std::string log = ReadWholeFile(_folder + "/log.txt");
+  EXPECT_THAT(log, testing::ContainsRegex("Error: Uncaught: the engine room is flooded\nCrash: Aborted in build " +
+                                          BuildId() + "\n(.*\n)+.*warfleet_tests\\(\\+0x"));
+
+  for (int start = 0; start < 3; ++start) log::KeepIn(_folder);
+  EXPECT_EQ(log, ReadWholeFile(_folder + "/crash-1.txt"));
+  EXPECT_THAT(ReadWholeFile(_folder + "/crash-2.txt"), testing::HasSubstr("no funnel"));
+  EXPECT_THAT(ReadWholeFile(_folder + "/crash-3.txt"), testing::HasSubstr("no rudder"));
 }
 
 }  // namespace

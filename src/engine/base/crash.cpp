@@ -15,6 +15,7 @@ namespace warfleet {
 
 static constexpr int maxCalls = 64;
 static void* s_calls[maxCalls];
+static char s_buildId[64];
 
 // Interrupts the program wherever it has crashed, so it must neither allocate memory nor wait for a lock.
 static void WriteTrace(int signal) {
@@ -24,9 +25,9 @@ static void WriteTrace(int signal) {
   // The rest are return addresses, which may already belong to the next line or function.
   for (int i = crashed + 1; i < count; ++i) s_calls[i] = static_cast<char*>(s_calls[i]) - 1;
 
+  const char* const heading[] = {log::CrashHeading, ::sigdescr_np(signal), " in build ", s_buildId, "\n"};
   for (const int file : {log::File(), STDERR_FILENO}) {
-    for (const char* const text : {"Crash: ", ::sigdescr_np(signal), "\n"})
-      (void)!::write(file, text, std::strlen(text));
+    for (const char* const text : heading) (void)!::write(file, text, std::strlen(text));
     ::backtrace_symbols_fd(s_calls + crashed, count - crashed, file);
   }
   ::raise(signal);  // takes effect when this function returns, and ends the program as if there were no handler
@@ -46,6 +47,7 @@ static void WriteTrace(int signal) {
 
 void TraceCrashes() {
   ::backtrace(s_calls, maxCalls);  // the first call loads a library, which is impossible during a crash
+  BuildId().copy(s_buildId, sizeof(s_buildId) - 1);
   std::set_terminate(LogUncaught);
 
   static char spareStack[1 << 16];  // for a crash because the main thread's stack is full

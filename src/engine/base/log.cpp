@@ -5,6 +5,8 @@
 
 #include <chrono>
 #include <cstdio>
+#include <fstream>
+#include <iterator>
 
 namespace warfleet::log {
 
@@ -35,9 +37,26 @@ static std::string Printable(std::string_view text) {
   return plain;
 }
 
+static bool EndsWithCrash(const std::string& path) {
+  std::ifstream file(path);
+  const std::string log(std::istreambuf_iterator<char>(file), {});
+  return log.find(std::string("\n") + CrashHeading) != std::string::npos;
+}
+
+// Renames the log of the previous run. Players often start the game several times before they send the log of a crash.
+static void KeepPrevious(const std::string& folder) {
+  const auto rename = [&](const std::string& name, const std::string& newName) {
+    ::rename((folder + "/" + name).c_str(), (folder + "/" + newName).c_str());
+  };
+  if (!EndsWithCrash(folder + "/log.txt")) return rename("log.txt", "previous-log.txt");
+  rename("crash-2.txt", "crash-3.txt");
+  rename("crash-1.txt", "crash-2.txt");
+  rename("log.txt", "crash-1.txt");
+}
+
 void KeepIn(const std::string& folder) {
+  KeepPrevious(folder);
   const std::string path = folder + "/log.txt";
-  ::rename(path.c_str(), (folder + "/previous-log.txt").c_str());
   if (s_file >= 0) ::close(s_file);
   s_file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0600);
 }

@@ -17,9 +17,12 @@ void Error(std::string_view text);
 void Exception(const std::exception& exception, std::string_view where = {});
 
 // From now on, also writes the log to log.txt in this folder, so that players can send it after a crash. Keeps the log
-// of the previous run as previous-log.txt. If the file can't be written, only the console gets the log.
+// of the previous run as previous-log.txt or, if the run ended with a crash, as crash-1.txt, beside those of the two
+// crashes before it. If the file can't be written, only the console gets the log.
 void KeepIn(const std::string& folder);
 int File();  // the descriptor of log.txt, or -1
+// Begins the line with the reason of a crash, near the end of the log.
+inline constexpr const char* CrashHeading = "Crash: ";
 
 struct Line {
   Level level;
