@@ -23,11 +23,17 @@ add_library(relay STATIC ${shared})
 target_include_directories(relay PUBLIC ${CMAKE_SOURCE_DIR}/src)
 target_link_libraries(relay PUBLIC contract PRIVATE crypto fmt::fmt)
 
+# The database is a library of its own, because tests upgrade databases without a service.
+set(database ${CMAKE_SOURCE_DIR}/src/online/records.cpp)
+add_library(records STATIC ${database})
+target_link_libraries(records PUBLIC relay soci_core PRIVATE fmt::fmt)
+
 file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/online/*.cpp)
-list(REMOVE_ITEM sources ${shared})
+list(REMOVE_ITEM sources ${shared} ${database})
 add_executable(warfleet-online ${sources} src/engine/base/crash.cpp src/engine/base/log.cpp)
-target_link_libraries(warfleet-online PRIVATE relay soci_core crypto fmt::fmt nlohmann_json::nlohmann_json)
+target_link_libraries(warfleet-online PRIVATE records crypto fmt::fmt nlohmann_json::nlohmann_json)
 target_precompile_headers(warfleet-online PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h <soci/soci.h> <online/online.grpc.pb.h>)
-if(WARFLEET_SANITIZE)
-  target_compile_options(warfleet-online PRIVATE -fno-sanitize=vptr)  # the database library is built without RTTI
+if(WARFLEET_SANITIZE)  # the database library is built without RTTI
+  target_compile_options(records PRIVATE -fno-sanitize=vptr)
+  target_compile_options(warfleet-online PRIVATE -fno-sanitize=vptr)
 endif()

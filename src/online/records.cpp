@@ -1,5 +1,6 @@
 #include "online/records.h"
 
+#include <fmt/format.h>
 #include <google/protobuf/util/json_util.h>
 
 #include <algorithm>
@@ -90,7 +91,7 @@ std::string ReasonOf(const std::exception& error) {
   return WithoutValues(text, databaseError->get_error_category());
 }
 
-static constexpr const char* schema[] = {
+static constexpr const char* firstTables[] = {
     "CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name TEXT "
     "NOT NULL, seen BIGINT NOT NULL)",
     "CREATE TABLE IF NOT EXISTS scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION "
@@ -115,17 +116,71 @@ static constexpr const char* schema[] = {
     "NOT NULL, port INTEGER NOT NULL, backfill_id TEXT NOT NULL)",
     "CREATE INDEX IF NOT EXISTS waiting_tickets ON tickets (status, queue, created)"};
 
-Records::Records(const Settings& settings)
-    : _database(WithLimits(settings.database)), _connections(static_cast<size_t>(settings.databaseConnections)) {
+// In PostgreSQL, the version is a comment on a table, so that restoring a backup always replaces it, too. A table of
+// its own would survive if the backup is from the time before databases had versions.
+static size_t ReadVersion(const Records::Session& session, bool isPostgres) {
+  const char* const query = isPostgres
+                                ? "SELECT COALESCE(CAST(substring(obj_description(to_regclass('players'), 'pg_class')"
+                                  " FROM 'Version ([0-9]+)') AS INTEGER), 0)"
+                                : "PRAGMA user_version";
+  return static_cast<size_t>(session.Read<int>(query).value());
+}
+
+static void WriteVersion(const Records::Session& session, bool isPostgres, size_t version) {
+  const std::string number = std::to_string(version);
+  session.Execute(isPostgres ? "COMMENT ON TABLE players IS 'Version " + number + "'"
+                             : "PRAGMA user_version = " + number);
+}
+
+// If two processes start at once, the second waits here until the first one's transaction has ended.
+static void LockVersion(const Records::Session& session, bool isPostgres) {
+  if (isPostgres) {
+    session.Execute("SELECT pg_advisory_xact_lock(7700)");  // any number that nothing else locks
+    return;
+  }
+  // The library's transactions lock a SQLite file only when they first change it, which is too late.
+  for (const char* const statement : {"COMMIT", "BEGIN IMMEDIATE"}) session.Execute(statement);
+}
+
+static void CheckVersion(size_t version, size_t newestKnown) {
+  if (version <= newestKnown) return;
+  throw std::runtime_error(fmt::format(
+      "A newer version of the service has upgraded the database (to version {}; this program knows version {}). Start "
+      "the newer one again. To go back, stop all services and restore a backup from before the upgrade.",
+      version, newestKnown));
+}
+
+// The first databases have no version, and therefore take this step again, although they have these tables.
+static void CreateTables(const Records::Session& session) {
+  for (const char* const statement : firstTables) session.Execute(statement);
+}
+
+// Append new steps but never change old ones. docs/online.md explains what they may do.
+const std::vector<Records::Step> Records::Steps = {CreateTables};
+
+Records::Records(const Settings& settings, std::vector<Step> steps)
+    : _database(WithLimits(settings.database)),
+      _steps(std::move(steps)),
+      _connections(static_cast<size_t>(settings.databaseConnections)) {
   for (int i = 0; i < settings.databaseConnections; ++i) Open(_connections.at(static_cast<size_t>(i)));
+  Upgrade();
   const Session session(*this);
-  soci::transaction transaction(*session);
-  constexpr int schemaLock = 7700;  // any number that nothing else locks
-  // If two processes start at once, the second waits here.
-  if (IsPostgres(_database)) *session << "SELECT pg_advisory_xact_lock(" << schemaLock << ")";
-  for (const char* const statement : schema) *session << statement;
-  transaction.commit();
+  CheckVersion(ReadVersion(session, IsPostgres(_database)), _steps.size());
   SyncClock(session);
+}
+
+void Records::Upgrade() {
+  const bool isPostgres = IsPostgres(_database);
+  const Session session(*this);
+  while (ReadVersion(session, isPostgres) < _steps.size()) {
+    soci::transaction transaction(*session);
+    LockVersion(session, isPostgres);
+    const size_t version = ReadVersion(session, isPostgres);  // another process may have been faster
+    if (version >= _steps.size()) return;
+    _steps[version](session);
+    WriteVersion(session, isPostgres, version + 1);
+    transaction.commit();
+  }
 }
 
 void Records::SyncClock(const Session& session) const {

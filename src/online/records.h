@@ -12,7 +12,16 @@ namespace warfleet::online {
 
 class Records {
  public:
-  explicit Records(const Settings& settings);
+  class Session;
+  // Changes the tables from one version to the next. A database's version is the number of steps that it has taken.
+  using Step = void (*)(const Session& session);
+  static const std::vector<Step> Steps;
+
+  // Upgrades the database, or throws if a newer version of the service has already upgraded it further.
+  explicit Records(const Settings& settings, std::vector<Step> steps = Steps);
+
+  // Takes the steps that the database lacks.
+  void Upgrade();
 
   // Borrows a connection from the pool until the end of the scope, and reopens it if it was lost.
   class Session {
@@ -70,6 +79,7 @@ class Records {
   void Open(soci::session& session) const;
   void SyncClock(const Session& session) const;
   const std::string _database;
+  const std::vector<Step> _steps;
   soci::connection_pool _connections;
 };
 

@@ -218,11 +218,12 @@ void Server::Check(Settings settings) {
   const size_t colon = settings.listen.rfind(':');
   if (colon != std::string::npos) settings.listen = settings.listen.substr(0, colon) + ":0";
   const Door door(settings.listen, settings.connectionsPerAddress, settings.proxy);
-  const Records records(settings);  // throws if the database can't be used
 
   SilenceLibraries();
   CheckCertificate(settings, door);
   OperatorValues(settings.values).Check();
+  // Throws if the database can't be used. Comes last, because it also upgrades the database.
+  const Records records(settings);
 }
 
 static void SetLimits(grpc::ServerBuilder& builder) {
@@ -359,6 +360,7 @@ void Server::RunHousekeeping() {
 
 void Server::UpdateRecords(int round) {
   constexpr int roundsPerHour = 360;
+  _desk.records.Upgrade();  // the operators may have restored a backup from before the last upgrade
   _allocations.Keep(_relay.Matches());
   _desk.records.RemoveExpired();
   if (round % roundsPerHour == 0) _desk.RemoveInactivePlayers();

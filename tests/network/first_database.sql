@@ -1,0 +1,21 @@
+-- A database of the service's first version, which stored no version in it.
+CREATE TABLE players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name TEXT NOT NULL, seen BIGINT NOT NULL);
+INSERT INTO players VALUES('397952ca-7580-4ea6-b1bf-5fb94a05229f','533d1620acd8189dcc49b8f158bb6895b5e4a65a44acafa55e89107cd90ba598','Player 0''s#CaptainExo7',1798593136746);
+INSERT INTO players VALUES('a3219215-08f8-449e-affe-fe9c5d179421','5dae3ac544ce939ef704d0b25e4f17602013d0bd4be6cd1b79c6661014264d6f','Player 1''s#CaptainExo7',1798593135837);
+CREATE TABLE scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION NOT NULL, PRIMARY KEY (leaderboard, player_id));
+INSERT INTO scores VALUES('WF-PvP1v1Leaderboard','397952ca-7580-4ea6-b1bf-5fb94a05229f',15.0);
+CREATE TABLE played (player_id TEXT PRIMARY KEY, matches INTEGER NOT NULL, counted BIGINT NOT NULL);
+INSERT INTO played VALUES('397952ca-7580-4ea6-b1bf-5fb94a05229f',0,1798593135837);
+INSERT INTO played VALUES('a3219215-08f8-449e-affe-fe9c5d179421',0,1798593135838);
+CREATE TABLE matches (match_id TEXT NOT NULL, player_id TEXT NOT NULL, counted BIGINT NOT NULL, worth DOUBLE PRECISION NOT NULL, is_claimed INTEGER NOT NULL, PRIMARY KEY (match_id, player_id));
+INSERT INTO matches VALUES('match-0','397952ca-7580-4ea6-b1bf-5fb94a05229f',1798593135837,15.0,1);
+INSERT INTO matches VALUES('match-0','a3219215-08f8-449e-affe-fe9c5d179421',1798593135838,15.0,1);
+CREATE TABLE allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT NULL);
+CREATE TABLE processes (address TEXT PRIMARY KEY, expires BIGINT NOT NULL);
+CREATE TABLE lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT NOT NULL UNIQUE, version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL, n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, record TEXT NOT NULL);
+CREATE TABLE tickets (ticket_id TEXT PRIMARY KEY, player_id TEXT NOT NULL UNIQUE, queue TEXT NOT NULL, map INTEGER NOT NULL, created BIGINT NOT NULL, expires BIGINT NOT NULL, status INTEGER NOT NULL, ip TEXT NOT NULL, port INTEGER NOT NULL, backfill_id TEXT NOT NULL);
+CREATE INDEX matches_of_player ON matches (player_id, counted);
+CREATE INDEX scores_by_value ON scores (leaderboard, value);
+CREATE INDEX scores_of_player ON scores (player_id);
+CREATE INDEX open_lobbies ON lobbies (available_slots, created);
+CREATE INDEX waiting_tickets ON tickets (status, queue, created);
