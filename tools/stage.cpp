@@ -220,7 +220,10 @@ void Run(const Options& options) {
   }
 
   InputScript script(options.input.empty() ? "" : ReadWholeFile(options.input));
-  script.findObject = [&](const std::string& name) { return renderer.Find(name, scenes.All()); };
+  script.findObject = [&](const std::string& name) {
+    const std::optional<Renderer::Sighting> found = renderer.Find(name, scenes.All());
+    return found ? std::optional(found->centre) : std::nullopt;
+  };
   script.takePicture = [&](const std::string& file) {
     renderer.Draw(scenes.All());
     renderer.Save(file);

@@ -14,6 +14,7 @@
 #include "engine/input/input.h"
 #include "engine/objects/component_type.h"
 #include "engine/sound/audio.h"
+#include "engine/ui/pointer.h"
 
 namespace warfleet {
 
@@ -177,6 +178,18 @@ static std::string PlaceInWindow(Vector2 pixel) {
   return std::to_string(x) + " " + std::to_string(y);
 }
 
+// Returns whether a click on the centre of the object would hit something else, such as the loading screen.
+static bool IsCovered(const Renderer::Sighting& seen) {
+  const SceneObject* const hit = ui::PointerRouter::Instance().Hit(seen.centre);
+  return hit && !ui::IsWithin(hit, &seen.object) && !ui::IsWithin(&seen.object, hit);
+}
+
+std::string Application::DescribePlaceOf(const std::string& name) {
+  const std::optional<Renderer::Sighting> seen = _renderer->Find(name, Scenes::Current().All());
+  if (!seen) return name + " is not visible";
+  return name + (IsCovered(*seen) ? " is covered at " : " is at ") + PlaceInWindow(seen->centre);
+}
+
 void Application::AnswerPositionQueries() {
   char letter;
   while (::read(_queries, &letter, 1) == 1) {  // tools write the names of objects to this pipe; read() doesn't block
@@ -184,8 +197,7 @@ void Application::AnswerPositionQueries() {
       _query += letter;
       continue;
     }
-    const std::optional<Vector2> place = _renderer->Find(_query, Scenes::Current().All());
-    log::Message(_query + (place ? " is at " + PlaceInWindow(*place) : " is not visible"));
+    log::Message(DescribePlaceOf(_query));
     _query.clear();
   }
 }

@@ -61,6 +61,7 @@ class Application {
   void Handle(const SDL_Event& event);
   void HandleWindowChange(const SDL_WindowEvent& change);
   void AnswerPositionQueries();
+  std::string DescribePlaceOf(const std::string& name);
   void Draw(bool isSeen);
   void Pause(bool paused);
 

@@ -164,10 +164,10 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes)
   state = before;
 }
 
-std::optional<Vector2> Renderer::Find(const std::string& name, const std::vector<Scene*>& scenes) {
+std::optional<Renderer::Sighting> Renderer::Find(const std::string& name, const std::vector<Scene*>& scenes) {
   for (const Scene* const scene : scenes) {
     for (SceneObject* const root : scene->Roots()) {
-      if (const std::optional<Vector2> found = FindBelow(*root, name, scenes)) return found;
+      if (const std::optional<Sighting> found = FindBelow(*root, name, scenes)) return found;
     }
   }
   return std::nullopt;
@@ -181,15 +181,15 @@ static const SceneObject* ObjectAt(std::string_view path, const SceneObject& fir
 }
 
 // Continues the search if an object can't be seen, because others may have the same name.
-std::optional<Vector2> Renderer::FindBelow(const SceneObject& object, std::string_view path,
-                                           const std::vector<Scene*>& scenes) {
+std::optional<Renderer::Sighting> Renderer::FindBelow(const SceneObject& object, std::string_view path,
+                                                      const std::vector<Scene*>& scenes) {
   if (!object.IsActiveInScene()) return std::nullopt;
   const SceneObject* const wanted = ObjectAt(path, object);
   if (wanted && wanted->IsActiveInScene()) {
-    if (const std::optional<Bounds> area = AreaOf(*wanted, scenes)) return area->Centre();
+    if (const std::optional<Bounds> area = AreaOf(*wanted, scenes)) return Sighting{*wanted, area->Centre()};
   }
   for (const SceneObject* const child : object.Children()) {
-    if (const std::optional<Vector2> found = FindBelow(*child, path, scenes)) return found;
+    if (const std::optional<Sighting> found = FindBelow(*child, path, scenes)) return found;
   }
   return std::nullopt;
 }

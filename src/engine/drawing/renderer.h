@@ -30,8 +30,12 @@ class Renderer {
 
   // Returns the area of an object and its descendants, in pixels from the lower left; nothing if they aren't visible.
   std::optional<Bounds> AreaOf(const SceneObject& object, const std::vector<Scene*>& scenes);
-  // Returns the centre of the first visible object with this name. "Card/Icon" is the child Icon of the object Card.
-  std::optional<Vector2> Find(const std::string& name, const std::vector<Scene*>& scenes);
+  struct Sighting {
+    const SceneObject& object;
+    Vector2 centre;  // of its area
+  };
+  // Returns the first visible object with this name. "Card/Icon" is the child Icon of the object Card.
+  std::optional<Sighting> Find(const std::string& name, const std::vector<Scene*>& scenes);
 
   Textures& GetTextures() { return *_textures; }
 
@@ -51,7 +55,8 @@ class Renderer {
   SDL_Texture* UpscaleTarget(int width, int height);
   void FindCameras(const std::vector<Scene*>& scenes);
   void DrawView(const Camera& camera, const std::vector<Scene*>& scenes);
-  std::optional<Vector2> FindBelow(const SceneObject& object, std::string_view path, const std::vector<Scene*>& scenes);
+  std::optional<Sighting> FindBelow(const SceneObject& object, std::string_view path,
+                                    const std::vector<Scene*>& scenes);
 
   // Must be the first member, so that it is destroyed last, after the textures.
   const std::unique_ptr<SDL_Renderer, void (*)(SDL_Renderer*)> _owned;
