@@ -71,7 +71,8 @@ class Application {
   double _untouchedFor = 0;  // seconds
   int _sceneChangeCount = 0;
   // For tools that play in the real window. They write the names of objects to the named pipe at $WARFLEET_QUESTIONS;
-  // the log answers with the position to click, in window coordinates from the upper left. -1: no such pipe.
+  // the log answers with the position to click, in window coordinates from the upper left, and whether something covers
+  // the object there. -1: no such pipe.
   int _queries = -1;
   std::string _query;
 };
