@@ -7,7 +7,7 @@
 //   LocalisedText: "BattleScene/Paused"                   // table and key; on an element that has a Text
 //   ObjectView: "AirFactory"                              // any template or, from code, any object in the scene
 //
-// On a button, icons ("i-...") and cream text turn dark while the button is brass, and pale while it is disabled.
+// On a button, icons ("i-...") and cream text turn dark while the button is cream, and pale while it is disabled.
 #pragma once
 
 #include <string>

@@ -115,7 +115,7 @@ void ButtonLook::Show() {
 
 bool ButtonLook::IsDark() const {
   if (!_isInteractable && disabled) return false;  // the disabled plate is dark itself
-  if (ink != Ink::OnBrass) return ink == Ink::Always;
+  if (ink != Ink::OnCream) return ink == Ink::Always;
   return _isInteractable && (_isPressed || _isSelected);
 }
 

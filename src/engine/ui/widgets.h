@@ -35,11 +35,11 @@ class IFocusable {
 // Button, or another component that handles pointer events, on the same object.
 class ButtonLook final : public Component, public virtual IFocusable {
  public:
-  enum class Ink { OnBrass, Always, Never };  // when icons and text are dark
+  enum class Ink { OnCream, Always, Never };  // when icons and text are dark
 
   const Picture *enabled = nullptr, *hover = nullptr, *pressed = nullptr, *selected = nullptr, *disabled = nullptr;
   float sink = 0;  // how far icons and text move down while the button is pressed
-  Ink ink = Ink::OnBrass;
+  Ink ink = Ink::OnCream;
 
   void AddFields(Fields& fields) override;
   void OnCreated() override;
