@@ -499,13 +499,9 @@ void Run() {
 
 // ---------------------------------------------------------------- drawing
 
-// Draws the pulsing frame around a box in pixels. `scale` is the number of pixels per unit of the interface.
+// Draws the frame around a box in pixels. `scale` is the number of pixels per unit of the interface.
 static void DrawAround(Painter& painter, const Bounds& box, float scale) {
-  constexpr double pulseInS = 1.6;
-  const double phase = std::fmod(Scenes::Current().GetClock().UnscaledTime(), pulseInS) / pulseInS * 2 * Pi;
-  constexpr float meanDistance = 5, swing = 2;  // from the box, in units
-  const float distance = meanDistance + swing * std::sin(static_cast<float>(phase));
-  const Vector2 padding{distance, distance};
+  constexpr Vector2 padding{9, 9};  // in units
 
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};  // from units to pixels

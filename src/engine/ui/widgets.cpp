@@ -306,11 +306,6 @@ void Toggle::ShowFrame(float) {
   _position = position < target ? std::min(target, position + step) : std::max(target, position - step);
 }
 
-static void DrawUnderline(Painter& painter, const Bounds& box) {
-  constexpr float top = 4, bottom = 8;  // distances from the box
-  painter.Area({{box.min.x, box.min.y - bottom}, {box.max.x, box.min.y - top}}, Brass);
-}
-
 void Toggle::Draw(Painter& painter) const {
   if (!_rect || !_on || !_off) return;
   constexpr float pressedSize = 0.96f, disabledAlpha = 0.4f;
@@ -324,7 +319,6 @@ void Toggle::Draw(Painter& painter) const {
   if (opacityOfOn < 1) painter.Picture(*_off, box, style);
   style.colour.a *= opacityOfOn;  // only for the second picture
   if (opacityOfOn > 0) painter.Picture(*_on, box, style);
-  if (_isFocused) DrawUnderline(painter, box);
 }
 
 bool Toggle::OnPointer(const PointerEvent& event) {
