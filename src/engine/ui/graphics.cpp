@@ -419,7 +419,6 @@ void ObjectView::AddFields(Fields& fields) {
   fields.Add("look", look);
   fields.Add("scale", scale);
   fields.Add("most", most);
-  fields.Add("leastWidth", leastWidth);
   fields.Add("vertical", vertical);
   fields.Add("asSilhouette", asSilhouette);
   fields.Add("rim", rim);
@@ -464,8 +463,7 @@ float ObjectView::UnitsPerMetre() const {
   if (scale > 0) return scale;
   constexpr float minSize = 0.01f;
   const Vector2 size = ObjectBounds().Size(), room = _rect->Box().Size();
-  const float fittingWidth = room.x / std::max(minSize, size.x), fittingHeight = room.y / std::max(minSize, size.y);
-  const float fitting = std::min(fittingWidth, std::max(fittingHeight, leastWidth / std::max(minSize, size.x)));
+  const float fitting = std::min(room.x / std::max(minSize, size.x), room.y / std::max(minSize, size.y));
   return most > 0 ? std::min(fitting, most) : fitting;
 }
 
@@ -474,9 +472,8 @@ Vector2 ObjectView::Origin() const {
   const Bounds& object = ObjectBounds();
   const float factor = UnitsPerMetre();
   Vector2 origin = box.Centre() - object.Centre() * factor;
-  const bool sticksOut = leastWidth > 0 && object.Size().y * factor > box.Size().y;
   if (vertical == Align::End) origin.y = box.min.y - object.min.y * factor;
-  if (vertical == Align::Start || sticksOut) origin.y = box.max.y - object.max.y * factor;
+  if (vertical == Align::Start) origin.y = box.max.y - object.max.y * factor;
   return origin;
 }
 

@@ -164,7 +164,6 @@ class ObjectView final : public Graphic {
   std::string look = "player";
   float scale = 0;              // units per metre; 0: scaled to fit
   float most = 0;               // largest scale when scaled to fit; 0: no limit
-  float leastWidth = 0;         // a tall object is enlarged to this width, and its foot sticks out below
   Align vertical = Align::End;  // End: standing on the lower edge
   bool asSilhouette = false;    // draws only the shape, in `colour`
   Colour rim{0, 0, 0, 0};       // glow around the outline; drawn in many layers, so a low alpha is enough
