@@ -114,7 +114,7 @@ Vector2 BottomRightRectangle::FindPosition(const HighlightArgs& args, Vector2 si
 void FourSquareHighlighter::AddFields(Fields& fields) { fields.Add("rectangles", rectangles); }
 
 void FourSquareHighlighter::Highlight(const HighlightArgs& args) {
-  constexpr float thicknessInUnits = 8;
+  constexpr float thicknessInUnits = 12;  // of the corners, with their dark outline
   const float thickness = thicknessInUnits * ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit();
   const Vector2 screen = WholeScreen().max;
   const auto keepOnScreen = [thickness, screen](Vector2 corner) {

@@ -48,10 +48,9 @@ TEST_F(HighlightersTest, FrameAndArrowStayOnTheScreenBesideWhatTheyShow) {
         EXPECT_LT(Distance(point.Centre(), centre), size.Length());
         const Bounds screen{{-1, -1}, window + Vector2{1, 1}};
         EXPECT_TRUE(screen.Contains(picture.min) && screen.Contains(picture.max));
-        for (const RectangleImage* side :
-             scene.FindFirst<FourSquareHighlighter>()->GameObject().FindAllBelow<RectangleImage>()) {
-          const Bounds box = ui::Rect::Of(side->GameObject()).ScreenBox();
-          EXPECT_TRUE(screen.Contains(box.min) && screen.Contains(box.max)) << side->GameObject().name;
+        for (const ui::Image* part : scene.FindFirst<FourSquareHighlighter>()->GameObject().FindAllBelow<ui::Image>()) {
+          const Bounds box = part->GetRect().ScreenBox();
+          EXPECT_TRUE(screen.Contains(box.min) && screen.Contains(box.max)) << part->GameObject().Parent()->name;
         }
       }
     }
