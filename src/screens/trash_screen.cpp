@@ -28,6 +28,7 @@ static const RegisterComponents<TrashScreenController> registered;
 
 void TrashScreenController::AddFields(Fields& fields) {
   fields.Add("sky", sky).Child("Sky");
+  fields.Add("coast", coast).Child("Coast");
   fields.Add("sea", sea).Child("Sea");
   fields.Add("playerCruiser", playerCruiser).Child("PlayerCruiser");
   fields.Add("enemyCruiser", enemyCruiser).Child("EnemyCruiser");
@@ -47,10 +48,21 @@ void TrashScreenController::OnInitialise() {
   for (ui::Image* const image : sea->FindAllBelow<ui::Image>()) _water.emplace_back(image, image->colour);
 }
 
-// Gives the sky, the sea and the cruisers the lighting of the coming battle.
-void TrashScreenController::ShowLight(const std::string& skyMaterial) {
+// Shows where the coming battle takes place.
+void TrashScreenController::ShowPlace(int number, bool isSideQuest) {
+  const data::DataProvider& data = Services().data;
   const auto& skies = Templates::Load("Sky").Get<battle::CloudInitialiser>();
-  const battle::SkyStats& light = skies.FindSky(skyMaterial);
+  const battle::SkyStats& light =
+      skies.FindSky(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName);
+  ShowLight(light);
+
+  const SceneObject& place = isSideQuest ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(number))
+                                         : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(number));
+  ShowCoast(place.Get<battle::BackgroundImageStats>(), light);
+}
+
+// Gives the sky, the sea and the cruisers the lighting of the coming battle.
+void TrashScreenController::ShowLight(const battle::SkyStats& light) {
   const Colour menuWater = Colour::Bytes(68, 122, 134);
   const Colour battleWater = light.seaColour;
   // Turns the water of the menus into that of the battle, as far as possible: a tint can only darken.
@@ -58,11 +70,23 @@ void TrashScreenController::ShowLight(const std::string& skyMaterial) {
                     std::min(1.0f, battleWater.b / menuWater.b)};
   for (const auto& [image, colour] : _water) image->colour = colour * tint;
   playerCruiser->colour = enemyCruiser->colour = light.tint;
-  sky->SetSprite(MaterialFetcher().GetMaterialAsync(skyMaterial));
+  sky->SetSprite(MaterialFetcher().GetMaterialAsync(light.skyMaterial));
+}
+
+// Shows the landmark between the cruisers.
+void TrashScreenController::ShowCoast(const battle::BackgroundImageStats& stats, const battle::SkyStats& light) {
+  constexpr float placeOfLandmarks = 3300, scale = 0.1f;  // of positions and sizes in a battle
+  coast->GameObject().SetActive(stats.sprite != nullptr);
+  if (!stats.sprite) return;
+
+  coast->SetSprite(stats.sprite);
+  coast->colour = stats.colour * light.coastColour * light.tint;
+  coast->GameObject().scale.x = stats.flipX ? -1 : 1;
+  coast->GetRect().SetSize(stats.sprite->box.Size() * (stats.size * scale));
+  coast->GetRect().SetOffset({(stats.positionAt4to3.x - placeOfLandmarks) * scale, 0});
 }
 
 void TrashScreenController::OnPresenting() {
-  const data::DataProvider& data = Services().data;
   const data::ApplicationModel& application = Services().application;
   const bool isSideQuest = application.Mode == GameMode::SideQuest;
   const int number = isSideQuest ? application.SelectedSideQuestID() : application.BattleLevel();
@@ -72,7 +96,7 @@ void TrashScreenController::OnPresenting() {
 
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
-  ShowLight(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName);
+  ShowPlace(number, isSideQuest);
   ShowCruisers();
 
   ShowAdvice();

@@ -3,6 +3,10 @@
 
 #include "screens/screen_controller.h"
 
+namespace warfleet::battle {
+class BackgroundImageStats;
+struct SkyStats;
+}  // namespace warfleet::battle
 namespace warfleet::ui {
 class Image;
 class ObjectView;
@@ -25,14 +29,16 @@ class TrashScreenController final : public ScreenController {
   void OnInitialise() override;
 
  private:
-  void ShowLight(const std::string& skyMaterial);
+  void ShowPlace(int number, bool isSideQuest);
+  void ShowLight(const battle::SkyStats& light);
+  void ShowCoast(const battle::BackgroundImageStats& stats, const battle::SkyStats& light);
   void ShowBubbles(const data::TrashTalkData& talk);
   void ShowCruisers();
   void ShowAdvice();
   void ShowDifficulty();
   void ChangeDifficulty();
 
-  ui::Image* sky = nullptr;
+  ui::Image *sky = nullptr, *coast = nullptr;
   SceneObject* sea = nullptr;
   std::vector<std::pair<ui::Image*, Colour>> _water;  // the sea's images, with their original colours
   ui::ObjectView *playerCruiser = nullptr, *enemyCruiser = nullptr;
