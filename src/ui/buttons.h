@@ -184,6 +184,7 @@ class ErrorMessageHandler final : public Component {
   void ShowFrame(float deltaTime) override;
   bool ShowMessage(const std::string& message);  // false if another message is still shown
   void Withdraw(const std::string& message);     // hides a message that no longer applies
+  bool IsShown() const { return _shownFor >= 0; }
 
  private:
   Image* messageBox = nullptr;

@@ -95,6 +95,12 @@ class HudTest : public testing::TestWithParam<Faction> {
     return building;
   }
 
+  // Returns the words of the call-out, or nothing if it is hidden.
+  std::string CallOut() {
+    const SceneObject& callOut = hud->GameObject().Child("CallOut");
+    return callOut.IsActiveInScene() ? callOut.Child("Words/Caption").Get<ui::Text>().GetText() : "";
+  }
+
   const data::StaticData staticData;
   PrefabFetcher prefabFetcher;
   Scene scene{"Hud"};
@@ -327,7 +333,7 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   scene.Run(1);
   SceneObject& mark = hud->GameObject().Child("WaitingMarks/Waits");
   ASSERT_TRUE(mark.IsActiveInScene());
-  EXPECT_EQ(texts::Find("BattleScene/Waits/Repair"), mark.Child("Words/Caption").Get<ui::Text>().GetText());
+  EXPECT_EQ(texts::Find("BattleScene/Waits/Repair"), CallOut());
   // A guest's orders are carried out by the host, a moment later.
   struct GuestCommands final : PlayerCommands {
     using PlayerCommands::PlayerCommands;
@@ -370,8 +376,7 @@ TEST_P(HudTest, OfTwoBuildingsWithEquallyManyBuildersAMarkNamesTheOlder) {
     if (key == &Buildings::AirFactory) battle->CommandsOf(GetParam()).ToggleDroneFocus(*slot->Building().Value());
   }
   scene.Run(1);
-  EXPECT_EQ("Held by: Naval Factory",
-            hud->GameObject().Child("WaitingMarks/Waits/Words/Caption").Get<ui::Text>().GetText());
+  EXPECT_EQ("Held by: Naval Factory", CallOut());
 }
 
 TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {
@@ -483,18 +488,14 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   SceneObject& marks = hud->GameObject().Child("WaitingMarks");
   const auto shows = [&](const char* cause) {
-    const SceneObject* const mark = marks.Children().empty() ? nullptr : marks.Children().back();
-    return mark && mark->IsActiveInScene() &&
-           mark->Child("Words/Caption").Get<ui::Text>().GetText() ==
-               texts::Find("BattleScene/Waits/" + std::string(cause));
+    return CallOut() == texts::Find("BattleScene/Waits/" + std::string(cause));
   };
   scene.Run(1);
   EXPECT_TRUE(shows("NoUnit"));
   const IBuildableWrapper<IUnit>& battleship = UnitPrefab(Units::ArchonBattleship);
   factory.StartBuildingUnit(battleship);
   scene.Run(1);
-  EXPECT_EQ("Needs " + std::to_string(battleship.Buildable().NumOfDronesRequired()) + " builders",
-            marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
+  EXPECT_EQ("Needs " + std::to_string(battleship.Buildable().NumOfDronesRequired()) + " builders", CallOut());
   ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::AttackBoat)));
   const auto next = [&]() -> IUnit& {
     for (int i = 0; i < 600 && !factory.UnitUnderConstruction(); ++i) scene.Run(0.1);
@@ -520,7 +521,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   ISlot* const deck = battle->Mine().SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification());
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
-  EXPECT_EQ("Held by: Naval Factory", marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
+  EXPECT_EQ("Held by: Naval Factory", CallOut());
   for (int i = 0; i < 2; ++i) battle->CommandsOf(GetParam()).ToggleDroneFocus(*deck->Building().Value());
   scene.Run(1);
   EXPECT_EQ(0, factory.NumOfDrones());
@@ -537,11 +538,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_GT(factory.NumOfDrones(), 0);  // the factory's builders wait for room, too
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
-  std::vector<std::string> shown;
-  for (const SceneObject* mark : marks.Children()) {
-    if (mark->IsActiveInScene()) shown.push_back(mark->Child("Words/Caption").Get<ui::Text>().GetText());
-  }
-  EXPECT_EQ(std::vector<std::string>{"Held by: Naval Factory\nNo room ahead"}, shown);
+  EXPECT_EQ("Held by: Naval Factory\nNo room ahead", CallOut());
   deck->Building().Value()->Destroy();
   scene.Run(1.5);
   Card("AttackBoat").TriggerClick();
@@ -558,10 +555,10 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
       if (unit->GetBuildableState() == BuildableState::Completed) unit->SetPosition({0, 500});
     }
   }
+  manager.HideItemDetails();
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
-  EXPECT_EQ("Held by: Naval Factory", marks.Children().front()->Child("Words/Caption").Get<ui::Text>().GetText())
-      << "a factory holds its builders while the fleet is full, too";
+  EXPECT_EQ("Held by: Naval Factory", CallOut()) << "a factory holds its builders while the fleet is full, too";
 }
 
 TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {
@@ -578,7 +575,6 @@ TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {
   scene.Run(1);
   const std::vector<SceneObject*>& marks = hud->GameObject().Child("WaitingMarks").Children();
   ASSERT_LT(3u, marks.size());
-  EXPECT_EQ(1, std::ranges::count_if(marks, [](SceneObject* mark) { return mark->Child("Words").IsActive(); }));
   for (view.orthographicSize = 5; view.orthographicSize < 40; view.orthographicSize *= 1.003f) {
     scene.Frame(0.001);
     const Bounds first = ui::Rect::Of(*marks[0]).ScreenBox();
@@ -588,6 +584,35 @@ TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {
       EXPECT_TRUE(std::abs(between.x) > apart.x - 2 || std::abs(between.y) > apart.y - 2);
     }
   }
+}
+
+TEST_P(HudTest, OneMessageIsShownAtATime) {
+  const auto& notice = hud->GameObject().Child("Notice").Get<ui::ErrorMessageHandler>();
+  IBuilding& factory = BuildFactory(Buildings::NavalFactory);
+  IBuilding& turret = Build(Buildings::AntiShipTurret);
+  scene.Run(1);
+  EXPECT_EQ("Factory ready", CallOut());
+  hud->Explanation().DisplayText("Psst!");
+  turret.TakeDamage(1e6f, nullptr);
+  scene.Run(1);
+  EXPECT_EQ("", CallOut());
+  EXPECT_FALSE(notice.IsShown()) << "a hint should come before a loss";
+  hud->Explanation().SetIsVisible(false);
+  scene.Run(1);
+  EXPECT_FALSE(notice.IsShown()) << "old losses should not be reported";
+  EXPECT_EQ("Factory ready", CallOut());
+
+  Build(Buildings::AntiShipTurret).TakeDamage(1e6f, nullptr);
+  scene.Run(1);
+  EXPECT_TRUE(notice.IsShown());
+  EXPECT_EQ("", CallOut());
+  hud->Explanation().DisplayText("Psst!");
+  scene.Run(0.1);
+  EXPECT_FALSE(notice.IsShown());
+  hud->Explanation().SetIsVisible(false);
+  manager.SelectBuilding(factory);
+  scene.Run(1);
+  EXPECT_EQ("", CallOut()) << "the details should take its place";
 }
 
 TEST_P(HudTest, AMarkAtTheEdgeCanBeReadWhole) {

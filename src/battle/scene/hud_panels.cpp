@@ -208,7 +208,7 @@ void Hud::ShowWarnings(const Args& args) {
   ISingleSoundPlayer& soundPlayer = _battle->Factories().Sound().UISoundPlayer();
   waitingMarks->Initialise(player, _battle->CommandsOf(player.GetFaction()), args.uiManager, soundPlayer);
   if (!IsTutorial()) attackers->Initialise(player, enemy, args.uiManager, soundPlayer);
-  losses->Initialise({*_battle, *notice, soundPlayer});
+  losses->Initialise({*_battle, *notice, *explanation, soundPlayer});
   if (IsMatch()) {
     LetCaptainsReact(player);
     LetCaptainsReact(enemy);

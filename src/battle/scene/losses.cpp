@@ -4,6 +4,7 @@
 #include "battle/buildables/units/great_ships.h"
 #include "battle/combat/effects.h"
 #include "battle/hulls/monitors.h"
+#include "battle/scene/explanation_panel.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/item_facts.h"
 #include "core/i_sound_players.h"
@@ -79,18 +80,28 @@ void Losses::OnUnitDestroyed(const IUnit& unit) {
   if (isLarge && isCompleted && !_args->battle.IsDecided()) Tell(unit);
 }
 
-void Losses::Tell(const IBuildable& lost) { Tell(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()})); }
+void Losses::Tell(const IBuildable& lost) {
+  Add({.line = texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()}), .isLoss = true});
+}
 
-void Losses::Tell(std::string line) {
+void Losses::Tell(std::string line) { Add({.line = std::move(line), .isLoss = false}); }
+
+void Losses::Add(News news) {
   constexpr size_t maxUntold = 3;  // a nuke destroys many buildings at once, and later notices would be old news
-  if (_untold.size() < maxUntold) _untold.push_back(std::move(line));
+  if (_untold.size() < maxUntold) _untold.push_back(std::move(news));
   ShowFrame(0);
 }
 
+// Shows the next notice. While the player reads a hint, only a sound and the mark tell of a loss.
 void Losses::ShowFrame(float) {
+  const bool isHintShown = _args && _args->hint.IsVisible();
+  if (isHintShown && _last.isLoss) _args->notice.Withdraw(_last.line);
   if (_untold.empty()) return;
   if (_args->battle.IsDecided()) return _untold.clear();
-  if (!_args->notice.ShowMessage(_untold.front())) return;
+
+  const bool isInWords = !isHintShown || !_untold.front().isLoss;
+  if (isInWords && !_args->notice.ShowMessage(_untold.front().line)) return;
+  _last = std::move(_untold.front());
   _untold.erase(_untold.begin());
   _args->soundPlayer.PlaySound(*sound);
 }

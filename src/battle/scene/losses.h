@@ -20,6 +20,7 @@ class Battle;
 class HuntressUnit;
 class IBuildable;
 class IBuilding;
+class IExplanationPanel;
 class IUnit;
 
 class LossMark final : public Component {
@@ -39,6 +40,7 @@ class Losses final : public Component {
   struct Args {
     const Battle& battle;
     ui::ErrorMessageHandler& notice;
+    const IExplanationPanel& hint;
     ISingleSoundPlayer& soundPlayer;
   };
   void AddFields(Fields& fields) override;
@@ -51,16 +53,22 @@ class Losses final : public Component {
   void Tell(std::string line);
 
  private:
+  struct News {
+    std::string line;
+    bool isLoss;
+  };
   void WarnOf(const HuntressUnit& huntress);
   void OnBuildingDestroyed(const IBuilding& building);
   void OnUnitDestroyed(const IUnit& unit);
   void Tell(const IBuildable& lost);
+  void Add(News news);
   Template<LossMark> mark;
   const AudioClip* sound = nullptr;
   std::optional<Args> _args;
   std::vector<const IBuilding*> _takenDown;
   Event<> _buildingLost;
-  std::vector<std::string> _untold;  // notices that wait until the current one has been read
+  std::vector<News> _untold;  // notices that wait until the current one has been read
+  News _last{};               // the last notice
 };
 
 }  // namespace warfleet::battle

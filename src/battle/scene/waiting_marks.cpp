@@ -6,6 +6,7 @@
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
 #include "battle/scene/hud_panels.h"
+#include "battle/scene/item_facts.h"
 #include "engine/base/device.h"
 #include "engine/base/enums.h"
 #include "engine/drawing/camera.h"
@@ -21,25 +22,14 @@ static const RegisterComponents<WaitingMark, WaitingMarks> registered;
 
 void WaitingMark::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
-  fields.Add("words", words).Child("Words");
-  fields.Add("caption", caption).Child("Words/Caption");
-  fields.Add("advice", advice).Child("Words/Advice");
+  fields.Add("picture", picture).Child("Picture").Optional();
+  fields.Add("caption", caption).Child("Words/Caption").Optional();
+  fields.Add("advice", advice).Child("Words/Advice").Optional();
   fields.Add("icon", icon).Child("Icon");
-  fields.Add("tail", tail).Child("Tail");
+  fields.Add("tail", tail).Child("Tail").Optional();
   fields.Add("hourglass", hourglassIcon);
   fields.Add("factory", factoryIcon);
-  fields.Add("sizeWithWords", sizeWithWords);
-  fields.Add("sizeWithout", sizeWithout);
-  fields.Add("secondLine", secondLine);
   fields.Add("tip", tip).Child(".");
-}
-
-void WaitingMark::ShowWords(bool inWords) {
-  words->SetActive(inWords);
-  Vector2 size = inWords ? sizeWithWords : sizeWithout;
-  const bool hasSecondLine = inWords && _shown && _shown->reason.busyWaitsFor;
-  if (hasSecondLine) size.y += secondLine;
-  ui::Rect::Of(GameObject()).SetSize(size);
 }
 
 void WaitingMark::PointAt(float x) {
@@ -66,25 +56,34 @@ static const char* AdviceOn(WaitingMark::Cause cause) {
 void WaitingMark::Show(const Reason& reason) {
   const IDroneConsumer* const consumer = waitingBuilding->DroneConsumer();
   const int numOfDronesRequired = consumer ? consumer->NumOfDronesRequired() : 0;
-  const Shown shown{.reason = reason, .numOfDronesRequired = numOfDronesRequired};
+  const Shown shown{.building = waitingBuilding, .reason = reason, .numOfDronesRequired = numOfDronesRequired};
   if (_shown == shown) return;
   _shown = shown;
 
   // The texts say either where the builders are or how many are needed.
   const IBuilding* const busy = reason.busyBuilding;
   const std::string detail = busy ? busy->Name() : std::to_string(numOfDronesRequired);
-  const std::string key = KeyOf(reason.cause);
-  std::string why = texts::Fill(texts::Find(key), {detail});
+  icon->SetSprite(reason.cause == Cause::NoUnit ? factoryIcon : hourglassIcon);
+  tip->SetText(texts::Fill(texts::Find(KeyOf(reason.cause) + "Tip"), {detail}));
+  if (caption) ShowWords(detail);
+}
+
+void WaitingMark::ShowWords(const std::string& detail) {
+  const Reason& reason = _shown->reason;
+  std::string why = texts::Fill(texts::Find(KeyOf(reason.cause)), {detail});
   if (reason.busyWaitsFor) why += "\n" + texts::Find(KeyOf(*reason.busyWaitsFor));
   caption->SetText(why);
-  icon->SetSprite(reason.cause == Cause::NoUnit ? factoryIcon : hourglassIcon);
   advice->SetText(texts::Find(AdviceOn(reason.cause)));
-  tip->SetText(texts::Fill(texts::Find(key + "Tip"), {detail}));
+  picture->look = LookOf(waitingBuilding->GetFaction());
+  picture->shows = &TemplateOf(*waitingBuilding);
 }
 
 void WaitingMarks::AddFields(Fields& fields) {
   fields.Add("mark", mark);
-  fields.Add("givesWayTo", givesWayTo).Optional();
+  fields.Add("callOut", callOut);
+  fields.Add("labels", labels);
+  fields.Add("callOutGivesWayTo", callOutGivesWayTo);
+  fields.Add("notice", notice);
 }
 
 void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands, IUIManager& uiManager,
@@ -93,6 +92,7 @@ void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands
   _commands = &commands;
   _uiManager = &uiManager;
   _soundPlayer = &soundPlayer;
+  callOut->Initialise(soundPlayer, [this] { Press(*callOut); });
 }
 
 // Returns whether a building, or the unit in a factory, is waiting for builders. Returns false if a factory has no room
@@ -145,21 +145,15 @@ WaitingMark& WaitingMarks::AddMark() {
 void WaitingMarks::ShowLate(float) {
   if (!_cruiser) return;
   FreeUnneededMarks();
-  IBuilding* const quickest = FindQuickestToBuild();
-  if (!quickest) return UpdateReminder(nullptr);
-
   _takenAreas.clear();  // UpdateMark adds its mark's area
-  // The mark with words comes first, so that the other marks make room for it.
-  const WaitingMark& markWithWords = UpdateMark(*quickest, /*inWords=*/true);
-  UpdateReminder(&markWithWords);
   for (IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    if (building == quickest || !Waits(*building)) continue;
-    if (markWithWords.Explains(*building)) {
-      MarkOf(*building).GameObject().SetActive(false);
-    } else {
-      UpdateMark(*building, /*inWords=*/false);
-    }
+    if (Waits(*building)) UpdateMark(*building);
   }
+
+  const IBuilding* const quickest = FindQuickestToBuild();
+  const WaitingMark* const itsMark = quickest ? FindMark(quickest) : nullptr;
+  UpdateReminder(itsMark);
+  UpdateCallOut(itsMark);
 }
 
 void WaitingMarks::FreeUnneededMarks() {
@@ -173,18 +167,31 @@ void WaitingMarks::FreeUnneededMarks() {
   }
 }
 
-WaitingMark& WaitingMarks::UpdateMark(IBuilding& building, bool inWords) {
+void WaitingMarks::UpdateMark(IBuilding& building) {
   constexpr float delayInS = 0.6f;  // many buildings get builders right away, and need no mark
   WaitingMark& itsMark = MarkOf(building);
   itsMark.waitedForS += GetScene().GetClock().UnscaledDeltaTime();
   itsMark.Show(FindReason(building));
-  itsMark.ShowWords(inWords);
 
-  const bool givesWay = givesWayTo && givesWayTo->IsActive();
-  const bool isShown = itsMark.waitedForS > delayInS && !givesWay;
+  const bool isShown = itsMark.waitedForS > delayInS && !labels->IsActive();
   itsMark.GameObject().SetActive(isShown);
   if (isShown) Place(itsMark);
-  return itsMark;
+}
+
+// Shows the call-out for the building with this mark, unless the player is reading something else or doesn't see the
+// building.
+void WaitingMarks::UpdateCallOut(const WaitingMark* quickest) {
+  const bool isMarked = quickest && quickest->GameObject().IsActive();
+  const bool isShown = isMarked && IsInView(*quickest) && !notice->IsShown() &&
+                       std::ranges::none_of(callOutGivesWayTo, &SceneObject::IsActive);
+  callOut->GameObject().SetActive(isShown);
+  if (!isShown) return;
+  callOut->waitingBuilding = quickest->waitingBuilding;
+  callOut->Show(FindReason(*quickest->waitingBuilding));
+}
+
+bool WaitingMarks::IsInView(const WaitingMark& shown) const {
+  return ui::Rect::Of(GameObject()).Box().Contains(ui::Rect::Of(shown.GameObject()).Offset());
 }
 
 void WaitingMarks::UpdateReminder(const WaitingMark* quickest) {
@@ -278,7 +285,7 @@ void WaitingMarks::Press(WaitingMark& pressed) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
     // Hides the mark immediately: a guest's builders arrive a moment later, and a second press would call all of them.
-    pressed.waitedForS = 0;
+    MarkOf(*pressed.waitingBuilding).waitedForS = 0;
     _reminderObsolete.Raise();
     _commands->ToggleDroneFocus(*pressed.waitingBuilding);
   }
@@ -288,7 +295,7 @@ void WaitingMarks::Place(WaitingMark& shown) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
-  const float scale = shown.HasWords() ? 1 : FindScale(*camera);  // words must stay readable
+  const float scale = FindScale(*camera);
   const Vector2 size = rect.Size() * scale;
   const Vector2 top = FindTop(*shown.waitingBuilding, *camera);
   const Bounds area = FindArea(top.x);
@@ -301,7 +308,7 @@ void WaitingMarks::Place(WaitingMark& shown) {
   FadeWhereInTheWay(shown);
 }
 
-// Returns how large marks without words are. They shrink in wider views, but less on a small screen.
+// Returns how large the marks are. They shrink in wider views, but less on a small screen.
 float WaitingMarks::FindScale(const Camera& camera) const {
   constexpr float leastScale = 0.65f;
   const float unitsPerMetreAtFullSize = Device::Current().isHandheld ? 26 : 40;

@@ -1,8 +1,9 @@
 // Marks the player's buildings that are waiting for something. Builders stay with a building until the player calls
 // them away, so new buildings may have to wait. An hourglass marks each waiting building, and pressing it calls
-// builders there. On the building that is quickest to build, the mark also shows the reason in words. A factory is
-// marked if there is no room for its units, if they are shot before they are finished, or if no unit has been chosen.
-// Pressing that mark shows what the factory can build.
+// builders there. A factory is marked if there is no room for its units, if they are shot before they are finished, or
+// if no unit has been chosen. Pressing that mark shows what the factory can build.
+//
+// A call-out in the corner says in words what the building waits for that is quickest to build.
 #pragma once
 
 #include "engine/objects/template.h"
@@ -19,6 +20,7 @@ class ICruiser;
 class IPlayerCommands;
 class IUIManager;
 
+// A mark on a building, or the call-out, which also has a picture of the building and words.
 class WaitingMark final : public ui::CanvasGroupButton {
  public:
   // Why a building is waiting.
@@ -32,30 +34,24 @@ class WaitingMark final : public ui::CanvasGroupButton {
     bool operator==(const Reason&) const = default;
   };
   void Show(const Reason& reason);
-  void ShowWords(bool inWords);  // false: only shows the icon
-  bool HasWords() const { return words->IsActive(); }
   void PointAt(float x);  // moves the tail this far from the middle, or hides it if that is beyond the mark
   bool IsAboutLaunch() const { return _shown && _shown->reason.cause >= Cause::NoRoom; }
   bool NeedsMoreBuilders() const { return _shown && _shown->reason.cause == Cause::Missing; }
   bool CanCall() const { return _shown && _shown->reason.cause < Cause::Missing; }
-  // Returns whether this mark already says what the other building waits for.
-  bool Explains(const IBuilding& other) const {
-    return _shown && _shown->reason.busyBuilding == &other && _shown->reason.busyWaitsFor;
-  }
 
   IBuilding* waitingBuilding = nullptr;
   float waitedForS = 0;  // since the building began to wait
 
  private:
-  SceneObject* words = nullptr;
+  void ShowWords(const std::string& detail);
+  ui::ObjectView* picture = nullptr;  // the picture and the words: null on a building
   ui::Text *caption = nullptr, *advice = nullptr;
   ui::Image* icon = nullptr;
-  SceneObject* tail = nullptr;
+  SceneObject* tail = nullptr;  // null in the call-out
   const Picture *hourglassIcon = nullptr, *factoryIcon = nullptr;
-  Vector2 sizeWithWords, sizeWithout;
-  float secondLine = 0;  // how much higher the mark is when the caption has two lines
   ui::Tooltip* tip = nullptr;
   struct Shown {
+    const IBuilding* building;
     Reason reason;
     int numOfDronesRequired;
     bool operator==(const Shown&) const = default;
@@ -83,8 +79,10 @@ class WaitingMarks final : public Component {
   IBuilding* FindQuickestToBuild() const;  // the quickest of those that are waiting, or null
   void Press(WaitingMark& pressed);
   void UpdateReminder(const WaitingMark* quickest);
+  void UpdateCallOut(const WaitingMark* quickest);
+  bool IsInView(const WaitingMark& shown) const;
   void FreeUnneededMarks();
-  WaitingMark& UpdateMark(IBuilding& building, bool inWords);  // called in each frame
+  void UpdateMark(IBuilding& building);  // called in each frame
   WaitingMark& MarkOf(IBuilding& building);
   WaitingMark* FindMark(const IBuilding* building) const;  // null: finds an unused mark
   WaitingMark& AddMark();
@@ -100,7 +98,10 @@ class WaitingMarks final : public Component {
   bool HidesConstruction(const Bounds& box) const;
 
   Template<WaitingMark> mark;
-  SceneObject* givesWayTo = nullptr;  // the help labels, which hide all marks while they are shown
+  WaitingMark* callOut = nullptr;
+  SceneObject* labels = nullptr;  // the help labels, which hide all marks while they are shown
+  std::vector<SceneObject*> callOutGivesWayTo;
+  ui::ErrorMessageHandler* notice = nullptr;  // the call-out gives way to this, too
   const ICruiser* _cruiser = nullptr;
   IPlayerCommands* _commands = nullptr;
   IUIManager* _uiManager = nullptr;
