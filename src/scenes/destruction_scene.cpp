@@ -291,15 +291,11 @@ static int64_t ShareOf(int64_t amount, float share) {
   return static_cast<int64_t>(static_cast<double>(amount) * share);
 }
 
-// Shows a number with its name. Each one appears when its turn comes, because empty numbers look like a fault.
-static void Reveal(ui::Text& number) { number.GameObject().Parent()->SetActive(true); }
-
 Task<> DestructionSceneGod::AnimateScreen() {
   co_await GetScene().Seconds(*this, 1);
   co_await CountDamage();
-  Reveal(*battleTime);
   co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
-  Reveal(*score);
+  score->GameObject().Parent()->SetActive(true);  // a name without a number would look like a fault
   co_await Count(timeStep, [this, battleScore = CalculateBattleScore()](float share) {
     score->SetText(texts::GroupDigits(ShareOf(battleScore, share)));
   });
@@ -311,7 +307,6 @@ Task<> DestructionSceneGod::AnimateScreen() {
   GetScene().Defer(*this, nextButtonDelayInS, [this] { nextButton->SetActive(true); });
 
   const int64_t scoreBefore = _report.lifetimeScore - _lifetimeGain;
-  Reveal(*allTimeDamage);
   co_await Count(timeStep, [this, scoreBefore](float share) {
     allTimeDamage->SetText(ui::FormatCost(scoreBefore + ShareOf(_lifetimeGain, share)));
   });
