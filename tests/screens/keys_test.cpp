@@ -154,6 +154,9 @@ TEST_F(KeysTest, EveryScreenIsUsedWithKeysAlone) {
   hub.ShowNews();
   visit("news");
   Press("Escape");
+  hub.ShowHowFriendsMeet();
+  visit("offline");
+  Press("Escape");
   LumoGachaStoreManager::OpenLumoShop();
   visit("lucky cards");
   Press("Escape");
