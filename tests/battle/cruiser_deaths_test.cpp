@@ -32,9 +32,11 @@ TEST(CruiserDeathTest, WrecksLieWhereTheCruiserWasAndSink) {
   EXPECT_EQ("wreck-Trident-0", stern.sprite->name);
   EXPECT_EQ("Bodykit000", stern.paint.look);
   EXPECT_LT(stern.GameObject().WorldPosition().x, battle.player->Position().x);
-  battle.Run(10);
+  battle.Run(10);  // until the player leaves the scene, who should still see the raised stern
+  EXPECT_GT(stern.GameObject().WorldPosition().y, -3);
+  battle.Run(5);
   EXPECT_LT(stern.GameObject().WorldPosition().y, -10);
-  battle.Run(10);
+  battle.Run(5);
   EXPECT_FALSE(death->GameObject().IsActive());
 }
 
