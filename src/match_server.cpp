@@ -4,7 +4,8 @@
 //
 // Players connect to the address in -ip and -port, by starting the game with "-Join ADDRESS:NUMBER". If
 // WARFLEET_SERVICE and WARFLEET_SERVERS_KEY are set, the online service sends players from its queue instead. Behind a
-// proxy, -listen is the server's own address and -proxy the proxy's. See docs/operating.md.
+// proxy, -proxy is the proxy's address and -listen the server's own, by default 127.0.0.1 and its port plus 10000. See
+// docs/operating.md.
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
@@ -35,6 +36,9 @@ static network::MatchplayNetworkServer::Place ReadPlace() {
   place.port = arguments.Port();
   place.listen = Device::Argument("-listen").value_or("");
   place.proxy = Device::Argument("-proxy").value_or("");
+  constexpr int fromPublicPort = 10000;  // as in matches.conf
+  if (place.listen.empty() && !place.proxy.empty())
+    place.listen = "127.0.0.1:" + std::to_string(place.port + fromPublicPort);
   // The key isn't passed as an argument, because other users of the machine can see those.
   if (const char* const key = std::getenv("WARFLEET_SERVERS_KEY")) place.key = key;
   return place;

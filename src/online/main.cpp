@@ -40,7 +40,7 @@ static void TellHowToPlay(const Server& server, const Settings& settings) {
   } else {
     if (!Certificate::Read(certificate, settings.privateKey).Holds(address))
       Log("Players can't connect to " + address + ": the certificate in " + certificate +
-          " is for other addresses. docs/operating.md explains how to create a new one.");
+          " is for other addresses. operating.md explains how to create a new one.");
     std::printf(
         "To play:  WARFLEET_SERVICE=%s WARFLEET_SERVICE_CERTIFICATE='%s' ./play\n"
         "On other machines, players need a copy of that certificate, and must give the path of their copy.\n",
@@ -76,7 +76,7 @@ static void Drain(Server& server, const sigset_t& endSignals) {
   constexpr std::chrono::seconds drainTimeout{3600};
   constexpr timespec pause{0, 100'000'000};  // a tenth of a second
   SetLogPrefix("[ending] ");                 // the next process may be writing to the same log
-  Log("Stopping. Running matches may go on for up to an hour; \"./serve stop now\" ends them at once.");
+  Log("Stopping. Running matches may go on for up to an hour.");
   server.Drain(drainTimeout);  // continues in the background
   const Clock::time_point begin = Clock::now();
   while (true) {

@@ -49,7 +49,7 @@ const AudioClip* Find(std::string_view nameOrAddress) {
   if (file) {
     clip.lengthInS = static_cast<float>(static_cast<double>(info.frames) / info.samplerate);
     sf_close(file);
-  } else {
+  } else if (files::Exists(files::Content() + "/sounds")) {  // installed match servers have no sounds at all
     log::Warning("There is no sound \"" + clip.name + "\"; it stays silent.");
   }
   return &clip;
