@@ -14,6 +14,7 @@
 #include "engine/base/random.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/texts.h"
 #include "publisher/orb_sdk_manager.h"
@@ -248,7 +249,12 @@ Task<> BattleHubScreensController::OpenAccount() {
   if (isStillHere && battlePanel->Matches() == data::MatchService::Available) GoToScreen(*arenaSelectPanel);
 }
 
-void BattleHubScreensController::ShowNews() { ShowPage("ScreensScene/UpdateTitle", "ScreensScene/UpdateDescription"); }
+// Shows the news under a picture of the boat that brings them.
+void BattleHubScreensController::ShowNews() {
+  ShowPage("ScreensScene/UpdateTitle", "ScreensScene/UpdateDescription");
+  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current())
+    box->ShowPicture(Templates::Load("BattleScene/Buildables/Units/Naval/AttackBoat"), "player");
+}
 
 // Suggests what works without the service. Players who want a friend as opponent find the commands on a page of their
 // own.
