@@ -119,6 +119,18 @@ void CreditsSceneGod::ShowLate(float deltaTime) {
   const float distance = ui::Rect::Of(GameObject()).Size().y + roll->Size().y;
   _rolled = distance > 0 ? std::fmod(_rolled + speed * deltaTime, distance) : 0;
   roll->SetOffset({0, _rolled});
+  FadeAtEdges();
+}
+
+// Fades out what comes close to the upper or lower edge of the window, so that no line is cut off there.
+void CreditsSceneGod::FadeAtEdges() const {
+  constexpr float distance = 90;  // in units, over which a credit fades
+  const Bounds window = ui::Rect::Of(GameObject()).ScreenBox();
+  for (ui::Rect* credit : roll->Children()) {
+    const Bounds box = credit->ScreenBox();
+    const float room = std::min(box.min.y - window.min.y, window.max.y - box.max.y) / credit->PixelsPerUnit();
+    credit->GameObject().Get<ui::CanvasGroup>().alpha = std::clamp(room / distance, 0.0f, 1.0f);
+  }
 }
 
 }  // namespace warfleet::scenes

@@ -65,6 +65,7 @@ class CreditsSceneGod final : public StoryScene {
   void Exit() override { Leave("ScreensScene"); }
 
  private:
+  void FadeAtEdges() const;
   ui::Rect* roll = nullptr;
   float speed = 70;  // in units per second
   float _rolled = 0;
