@@ -368,8 +368,9 @@ void Dropdown::Open() {
 
 void Dropdown::PlaceList() {
   constexpr float margin = 12;  // between the list and the edge of the window
-  constexpr float padding = 32, maxHeight = 640;
-  constexpr float overlap = 4;  // with the lower edge of the dropdown
+  constexpr float padding = 32;
+  constexpr float maxHeight = 600;  // a list near the top ends above the buttons at the foot of the screen
+  constexpr float overlap = 4;      // with the lower edge of the dropdown
   Rect& own = Rect::Of(GameObject());
   const Bounds box = own.ScreenBox();
   const float pixelsPerUnit = own.PixelsPerUnit();
