@@ -456,7 +456,7 @@ TEST(MatchGuestTest, StartsAtTheOwnCruiserAndMustConfirmLeaving) {
 
   menu.ShowSettings();
   const SceneObject& page = menu.GameObject().Child("Menu/Settings");
-  const auto& back = page.Child("Columns/Others/Choice/Back/Label").Get<ui::Text>();
+  const auto& back = page.Child("Choice/Back/Label").Get<ui::Text>();
   const std::string before = back.GetText();
   auto& hasTips = page.Child("Columns/Others/ToolTips/Toggle").Get<ui::Toggle>();
   hasTips.SetOn(!hasTips.IsOn());

@@ -23,8 +23,8 @@ void MainMenuManager::AddFields(Fields& fields) {
   fields.Add("questionTitle", questionTitle).Child("Menu/Question/Title");
   fields.Add("questionText", questionText).Child("Menu/Question/Price");
   fields.Add("leaveText", leaveText).Child("Menu/Question/Leave/Label");
-  fields.Add("saveButton", saveButton).Child("Menu/Settings/Columns/Others/Choice/Save");
-  fields.Add("backText", backText).Child("Menu/Settings/Columns/Others/Choice/Back/Label");
+  fields.Add("saveButton", saveButton).Child("Menu/Settings/Choice/Save");
+  fields.Add("backText", backText).Child("Menu/Settings/Choice/Back/Label");
   fields.Add("retryButton", retryButton).Child("Menu/Buttons/Retry");
   fields.Add("endGameButton", endGameButton).Child("Menu/Buttons/EndGame");
   fields.Add("skipTutorialButton", skipTutorialButton).Child("Menu/Buttons/SkipTutorial");
