@@ -12,12 +12,26 @@ static const RegisterComponents<InverseMaskHighlighter, FourSquareHighlighter, T
                                 BottomLeftRectangle, BottomRightRectangle, ArrowHighlighter, HighlighterInitialiser>
     registered;
 
-static Bounds BoxOf(const HighlightArgs& args) {
-  return {args.BottomLeftPosition(), args.BottomLeftPosition() + args.Size()};
-}
+static constexpr float borderInPixels = 16;
 
 static Bounds WholeScreen() {
   return {{}, {static_cast<float>(Screen::Current().width), static_cast<float>(Screen::Current().height)}};
+}
+
+// Returns how wide the frame is in pixels.
+static float FindThickness(const SceneObject& highlighter) {
+  constexpr float thicknessInUnits = 12;  // of the corners, with their dark outline
+  return thicknessInUnits * ui::Rect::Of(*highlighter.Parent()).PixelsPerUnit();
+}
+
+// Returns the highlighted area. If the edge of the screen leaves no room for the whole border on one side, the border
+// is narrower on all sides, so that the frame is even.
+static Bounds FindArea(const HighlightArgs& args, float thickness) {
+  const Vector2 low = args.BottomLeftPosition(), high = low + args.Size();
+  const Vector2 roomAtTopRight = WholeScreen().max - high;
+  const float room = std::min({low.x, low.y, roomAtTopRight.x, roomAtTopRight.y});
+  const float missing = std::clamp(thickness - room, 0.0f, borderInPixels);
+  return {low + Vector2{missing, missing}, high - Vector2{missing, missing}};
 }
 
 // Returns the fraction of the remaining distance to cover in this time: nearly all of it within a quarter of a second.
@@ -26,7 +40,7 @@ static float EaseFraction(float seconds) { return 1 - std::exp(-14 * seconds); }
 // ---------------------------------------------------------------- positions
 
 static HighlightArgs WithBorder(Vector2 low, Vector2 size) {
-  constexpr Vector2 border{16, 16};
+  constexpr Vector2 border{borderInPixels, borderInPixels};
   return {low + size * 0.5f, low - border, size + border * 2};
 }
 
@@ -63,7 +77,7 @@ void Glide::Approach(const Bounds& goal, float seconds) {
 void InverseMaskHighlighter::AddFields(Fields& fields) { fields.Add("mask", mask).Child("."); }
 
 void InverseMaskHighlighter::Highlight(const HighlightArgs& args) {
-  _goal = BoxOf(args);
+  _goal = FindArea(args, FindThickness(GameObject()));
   if (GameObject().IsActive()) return;  // ShowLate glides to the new goal
   _glide.Begin();
   GameObject().SetActive(true);
@@ -114,15 +128,14 @@ Vector2 BottomRightRectangle::FindPosition(const HighlightArgs& args, Vector2 si
 void FourSquareHighlighter::AddFields(Fields& fields) { fields.Add("rectangles", rectangles); }
 
 void FourSquareHighlighter::Highlight(const HighlightArgs& args) {
-  constexpr float thicknessInUnits = 12;  // of the corners, with their dark outline
-  const float thickness = thicknessInUnits * ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit();
+  const float thickness = FindThickness(GameObject());
   const Vector2 screen = WholeScreen().max;
   const auto keepOnScreen = [thickness, screen](Vector2 corner) {
     return Vector2{std::clamp(corner.x, thickness, screen.x - thickness),
                    std::clamp(corner.y, thickness, screen.y - thickness)};
   };
-  const Bounds box = BoxOf(args);
-  _goal = {keepOnScreen(box.min), keepOnScreen(box.max)};
+  const Bounds area = FindArea(args, thickness);
+  _goal = {keepOnScreen(area.min), keepOnScreen(area.max)};
   if (GameObject().IsActive()) return;  // ShowLate glides to the new goal
 
   _glide.Begin();

@@ -48,10 +48,14 @@ TEST_F(HighlightersTest, FrameAndArrowStayOnTheScreenBesideWhatTheyShow) {
         EXPECT_LT(Distance(point.Centre(), centre), size.Length());
         const Bounds screen{{-1, -1}, window + Vector2{1, 1}};
         EXPECT_TRUE(screen.Contains(picture.min) && screen.Contains(picture.max));
+        Bounds frame = Bounds::Around(centre, {});
         for (const ui::Image* part : scene.FindFirst<FourSquareHighlighter>()->GameObject().FindAllBelow<ui::Image>()) {
           const Bounds box = part->GetRect().ScreenBox();
           EXPECT_TRUE(screen.Contains(box.min) && screen.Contains(box.max)) << part->GameObject().Parent()->name;
+          frame.Include(box.min);
+          frame.Include(box.max);
         }
+        EXPECT_LT(Distance(frame.Centre(), centre), 2) << "the frame should be even";
       }
     }
   }
