@@ -216,6 +216,11 @@ void ErrorMessageHandler::OnStart() {
   GameObject().scale = {0, 0};
 }
 
+void ErrorMessageHandler::ReplaceMessage(const std::string& text) {
+  _shownFor = -1;
+  ShowMessage(text);
+}
+
 bool ErrorMessageHandler::ShowMessage(const std::string& text) {
   if (_shownFor >= 0) return false;
   _shownFor = 0;

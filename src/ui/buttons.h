@@ -182,6 +182,7 @@ class ErrorMessageHandler final : public Component {
   void AddFields(Fields& fields) override;
   void OnStart() override;
   void ShowFrame(float deltaTime) override;
+  void ReplaceMessage(const std::string& message);
   bool ShowMessage(const std::string& message);  // false if another message is still shown
   void Withdraw(const std::string& message);     // hides a message that no longer applies
   bool IsShown() const { return _shownFor >= 0; }

@@ -765,6 +765,16 @@ TEST_P(HudTest, AClickOnTheBinSaysThatItMustBeHeld) {
   EXPECT_EQ("Hold to scrap this", hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText());
 }
 
+TEST_P(HudTest, TheNewsOfTheSinkingEnemyReplacesAnyOther) {
+  const SceneObject& notice = hud->GameObject().Child("Notice");
+  notice.Get<ui::ErrorMessageHandler>().ShowMessage("Psst!");
+  scene.Run(1);
+  battle->Theirs().Destroy();
+  scene.Run(1);
+  EXPECT_EQ("The enemy is sinking. You may applaud.", notice.Child("Message").Get<ui::Text>().GetText());
+  EXPECT_LT(0, notice.scale.x);
+}
+
 TEST_P(HudTest, ALostBuildingIsReportedAndMarkedUnlessThePlayerTookItDown) {
   SceneObject& view = scene.AddObject("MainCamera");
   view.tag = "MainCamera";

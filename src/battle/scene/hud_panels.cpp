@@ -191,8 +191,10 @@ void Hud::ShowCruisers(const Args& args) {
   _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
   drones->Initialise(player, *_droneManagerMonitor);
   for (const Cruiser* cruiser : {&player, &enemy}) {
-    Listen(cruiser->Destroyed(), [this] {
+    const char* const news = cruiser == &player ? "BattleScene/YouSink" : "BattleScene/EnemySinks";
+    Listen(cruiser->Destroyed(), [this, news] {
       // The battle is over, and the sinking cruiser has the stage.
+      notice->ReplaceMessage(texts::Find(news));
       drones->GameObject().SetActive(false);
       waitingMarks->GameObject().SetActive(false);
       buildMenu->GameObject().SetActive(false);
