@@ -10,9 +10,10 @@
 namespace warfleet {
 
 // Returns the name of an enumerator, or an empty text if none has this value. Only the compiler knows the names: its
-// description of this function ends with "value = Align::Start]", or "value = (Align)7]" if there is no name.
+// description of this function ends with "value = Align::Start]", or "value = (Align)7]" if there is no name. The
+// return type is `auto`, because GCC would add what a std::string_view is.
 template <class TEnum, TEnum value>
-constexpr std::string_view NameFromCompiler() {
+constexpr auto NameFromCompiler() {
   std::string_view text = __PRETTY_FUNCTION__;
   text.remove_suffix(1);
   text.remove_prefix(text.find_last_of(" :)") + 1);

@@ -21,9 +21,9 @@ enum Callback : unsigned {
 
 namespace detail {
 
-// Returns the name of T without namespaces: "Mortar" for warfleet::battle::Mortar.
+// Returns the name of T without namespaces: "Mortar" for warfleet::battle::Mortar. About `auto`, see NameFromCompiler.
 template <class T>
-constexpr std::string_view ClassName() {
+constexpr auto ClassName() {
   std::string_view name = __PRETTY_FUNCTION__;
   name = name.substr(name.find("T = ") + 4);
   name = name.substr(0, name.rfind(']'));
