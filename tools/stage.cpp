@@ -1,4 +1,5 @@
 // Runs a scene or a template without a window and saves pictures of it. See tools/stage.
+#include <fmt/format.h>
 #include <sndfile.h>
 
 #include <chrono>
@@ -127,9 +128,7 @@ void ShowTemplate(const Options& options) {
 
 std::string Numbered(const std::string& file, int number) {
   const size_t dot = file.rfind('.');
-  char digits[8];
-  std::snprintf(digits, sizeof digits, "-%03d", number);
-  return file.substr(0, dot) + digits + (dot == std::string::npos ? ".png" : file.substr(dot));
+  return fmt::format("{}-{:03}{}", file.substr(0, dot), number, dot == std::string::npos ? ".png" : file.substr(dot));
 }
 
 // Records what the player would hear as a wave file, and writes a text file beside it that lists when each sound began.

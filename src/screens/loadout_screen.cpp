@@ -31,6 +31,8 @@ template <class... T>
 struct Cases : T... {
   using T::operator()...;
 };
+template <class... T>
+Cases(T...) -> Cases<T...>;  // clang 16 doesn't deduce this itself
 
 void LoadoutCard::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);

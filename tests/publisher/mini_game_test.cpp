@@ -227,12 +227,12 @@ TEST_F(MiniGameTest, TheServerLogsInAndSaysWhichAdvertsThereAre) {
     EXPECT_FALSE(log.Has("secret"));
   }
   {
-    WebServer withoutAdverts({{login, player}});
+    WebServer withoutAdverts({std::pair(login, player)});
     EXPECT_EQ("in, with adverts", LogIn(withoutAdverts.Address()));  // from the configuration saved at the last login
   }
   WebServer broken({});
   EXPECT_EQ("failed", LogIn(broken.Address()));
-  WebServer endless({{login, R"({"status": )" + std::string(200'000, '[') + std::string(200'000, ']') + "}"}});
+  WebServer endless({std::pair(login, R"({"status": )" + std::string(200'000, '[') + std::string(200'000, ']') + "}")});
   EXPECT_EQ("failed", LogIn(endless.Address()));
   EXPECT_EQ("failed", LogIn(""));
   EXPECT_EQ("failed", LogIn("http://example.org"));  // plain HTTP is allowed only to this machine

@@ -73,7 +73,7 @@ class Call final : public Member {
   Call(NetworkBehaviour& owner, std::function<void(const Args&...)> handle)
       : Member(owner, from), _handle(std::move(handle)) {}
   void Send(const Args&... args) {
-    Writer writer = BeginCall();
+    [[maybe_unused]] Writer writer = BeginCall();  // a call without arguments only begins
     (Put(writer, args), ...);
   }
   void Receive(Reader& reader) override {
