@@ -1,11 +1,28 @@
 # Compiler, linker and the flags that every target shares.
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 14)
+  message(FATAL_ERROR "Use clang, or GCC 14 or later: GCC 12 destroys some values in coroutines twice, which crashes the game.")
+endif()
+
 set(WARFLEET_SANITIZE "" CACHE STRING "Sanitizers to build with, for example address,undefined")
 
-add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-deprecated-declarations -Woverloaded-virtual
-                    -Werror=thread-safety
-                    -fno-math-errno -pthread "SHELL:-Xclang -fno-pch-timestamp")
+if(CMAKE_CXX_COMPILER_ID MATCHES Clang)
+  set(checks -Woverloaded-virtual -Werror=thread-safety)
+  set(precompiling "SHELL:-Xclang -fno-pch-timestamp")
+  set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
+else()  # GCC's false alarms: about clang's pragmas, std::string, std::optional, references to templates and GoogleTest's macros
+  set(checks -Wno-unknown-pragmas -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread -Wno-maybe-uninitialized
+             -Wno-dangling-reference -Wno-dangling-else)
+endif()
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-deprecated-declarations
+                    ${checks} -fno-math-errno -pthread ${precompiling})
 add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
-add_link_options(-fuse-ld=lld)
+
+include(CheckLinkerFlag)
+check_linker_flag(CXX -fuse-ld=lld HAS_LLD)
+if(HAS_LLD)
+  add_link_options(-fuse-ld=lld)
+endif()
+
 if(WARFLEET_SANITIZE)
   add_compile_options(-fsanitize=${WARFLEET_SANITIZE} -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   add_link_options(-fsanitize=${WARFLEET_SANITIZE})
@@ -35,7 +52,6 @@ function(precompile target)
   set_property(SOURCE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.cxx PROPERTY OBJECT_DEPENDS "${packages}")
 endfunction()
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h ${packages})
-set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 
 add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/base/standard.cpp)
 precompile(standard_headers)

@@ -9,7 +9,7 @@ function(content tool output)
   endforeach()
   add_custom_command(OUTPUT ${content}/${output}
                      COMMAND ${CMAKE_COMMAND} -E make_directory ${content}
-                     COMMAND flock ${content} ${CMAKE_SOURCE_DIR}/tools/${tool}
+                     COMMAND ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER} flock ${content} ${CMAKE_SOURCE_DIR}/tools/${tool}
                      DEPENDS ${CMAKE_SOURCE_DIR}/tools/${tool} ${used} COMMENT "Running tools/${tool}" USES_TERMINAL VERBATIM)
 endfunction()
 content(build-art pictures.txt art art/lib)
