@@ -17,7 +17,8 @@ add_libraries(SERVICE warfleet-online warfleet-server)
 # Saves a program's line numbers beside the packages, so that developers can read the crashes in its logs. The file is named after the
 # build ID, because several packages may have the same version.
 function(save_symbols program)
-  execute_process(COMMAND readelf --notes "${program}" OUTPUT_VARIABLE notes COMMAND_ERROR_IS_FATAL ANY)
+  execute_process(COMMAND ${CMAKE_COMMAND} -E env LC_ALL=C readelf --notes "${program}"  # otherwise, it translates "Build ID"
+                  OUTPUT_VARIABLE notes COMMAND_ERROR_IS_FATAL ANY)
   if(NOT notes MATCHES "Build ID: ([0-9a-f]+)")
     message(FATAL_ERROR "${program} has no build ID, so nobody could read its crashes.")
   endif()

@@ -49,7 +49,7 @@ static void TellHowToPlay(const Server& server, const Settings& settings) {
   std::fflush(stdout);
 }
 
-// Prints what the proxy's configuration needs, in the order in which ./serve reads it.
+// Prints what the proxy's configuration needs, in the order in which tools/door reads it.
 static void PrintSettingsForDoor(const Settings& settings) {
   if (settings.proxy.empty()) return;
   const size_t colon = settings.publicAddress.rfind(':');
@@ -139,7 +139,7 @@ int main(int count, char** words) {
   if (!AreValid(arguments)) {
     std::fprintf(stderr,
                  "Usage: warfleet-online SETTINGS [check | door | remove-player NAME]\n"
-                 "SETTINGS is the file with the service's settings, which ./serve creates.\n");
+                 "SETTINGS is the file with the service's settings, such as /etc/warfleet/settings.json.\n");
     return 2;
   }
   arguments.resize(3);  // those that weren't given are empty
