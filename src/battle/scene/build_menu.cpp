@@ -90,7 +90,7 @@ void BuildMenu::FitBackground() {
 // Makes the panel end after the last card. Its dismiss button is above that end, or beside the card if the place above
 // is covered.
 void BuildMenu::FitPanel() {
-  constexpr float above = -133, gap = 8;
+  constexpr float above = -118, gap = 8;
   ui::Rect& dismiss = ui::Rect::Of(*dismissButton);
   const float margin = categories->left - ground->left;
   const float widthOfCards = ui::Rect::Of(*_currentMenu->object).NaturalWidth();
