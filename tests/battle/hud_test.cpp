@@ -613,6 +613,11 @@ TEST_P(HudTest, OneMessageIsShownAtATime) {
   manager.SelectBuilding(factory);
   scene.Run(1);
   EXPECT_EQ("", CallOut()) << "the details should take its place";
+  manager.HideItemDetails();
+  scene.Run(1);
+  EXPECT_EQ("Factory ready", CallOut());
+  battle->Theirs().Destroy();
+  EXPECT_EQ("", CallOut()) << "nothing waits any more";
 }
 
 TEST_P(HudTest, AMarkAtTheEdgeCanBeReadWhole) {

@@ -190,6 +190,9 @@ void WaitingMarks::UpdateCallOut(const WaitingMark* quickest) {
   callOut->Show(FindReason(*quickest->waitingBuilding));
 }
 
+// The call-out isn't a part of this object, so it would stay.
+void WaitingMarks::OnSwitchedOff() { callOut->GameObject().SetActive(false); }
+
 bool WaitingMarks::IsInView(const WaitingMark& shown) const {
   return ui::Rect::Of(GameObject()).Box().Contains(ui::Rect::Of(shown.GameObject()).Offset());
 }

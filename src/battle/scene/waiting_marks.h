@@ -62,6 +62,7 @@ class WaitingMark final : public ui::CanvasGroupButton {
 class WaitingMarks final : public Component {
  public:
   void AddFields(Fields& fields) override;
+  void OnSwitchedOff() override;
   void Initialise(const ICruiser& cruiser, IPlayerCommands& commands, IUIManager& uiManager,
                   ISingleSoundPlayer& soundPlayer);
   void ShowLate(float deltaTime) override;
