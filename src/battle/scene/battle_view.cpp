@@ -80,7 +80,8 @@ void BattleView::Show(Battle& battle, const Args& args) {
   Scene& scene = GetScene();
   ITime& time = scene.Make<TimeWF>(scene.GetClock());
 
-  if (battle.Mine().GetFaction() == Faction::Reds) {
+  const bool isOnRight = battle.Mine().GetFaction() == Faction::Reds;
+  if (isOnRight) {
     _hud->SwapSides(_menu->OpenButton());
     _navigationButtons->SwapSides();
   }
@@ -91,6 +92,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
       scene.Make<PlayerCruiserFocusHelper>(_camera->MainCamera, _camera->CameraFocuser, battle.Mine(), IsTutorial());
   ShowHud(args, focusHelper, navigationManager, time);
   ShowSky(args.place);
+  if (isOnRight) _sky->SwapSides();
   ShowMenu(args, navigationManager, time);
   StartAudio(args, time);
 

@@ -228,6 +228,11 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   ShowMist(sky, weather);
 }
 
+void CloudInitialiser::SwapSides() {
+  background->GameObject().at.x *= -1;
+  background->flipX = !background->flipX;
+}
+
 void CloudInitialiser::StartClouds(const SkyStats& sky, IUpdater& updater, Random& weather) {
   leftCloud->Initialise(sky);
   rightCloud->Initialise(sky);

@@ -128,6 +128,7 @@ class CloudInitialiser final : public Component {
   // `weather` decides where the clouds start.
   void Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& background,
                   IUpdater& updater, Random& weather = Random::Shared());
+  void SwapSides();  // for a player whose cruiser is on the right: it would hide the coast's landmark
 
  private:
   void StartClouds(const SkyStats& sky, IUpdater& updater, Random& weather);
