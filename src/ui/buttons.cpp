@@ -206,6 +206,7 @@ void FilterToggler::Toggle() {
 void ErrorMessageHandler::AddFields(Fields& fields) {
   fields.Add("messageBox", messageBox).Child(".");
   fields.Add("message", message).Child("Message");
+  fields.Add("alarm", alarm).Child("Alarm").Optional();
   fields.Add("seconds", secondsAtFullSize);
 }
 
@@ -226,7 +227,14 @@ bool ErrorMessageHandler::ShowMessage(const std::string& text) {
   _shownFor = 0;
   message->SetText(text);
   messageBox->SetEnabled(true);
+  if (alarm) alarm->SetActive(false);
   return true;
+}
+
+bool ErrorMessageHandler::ShowAlarm(const std::string& text) {
+  const bool isShown = ShowMessage(text);
+  if (isShown) alarm->SetActive(true);
+  return isShown;
 }
 
 void ErrorMessageHandler::Withdraw(const std::string& text) {

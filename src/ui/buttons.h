@@ -184,12 +184,14 @@ class ErrorMessageHandler final : public Component {
   void ShowFrame(float deltaTime) override;
   void ReplaceMessage(const std::string& message);
   bool ShowMessage(const std::string& message);  // false if another message is still shown
+  bool ShowAlarm(const std::string& message);    // the same, but in red
   void Withdraw(const std::string& message);     // hides a message that no longer applies
   bool IsShown() const { return _shownFor >= 0; }
 
  private:
   Image* messageBox = nullptr;
   Text* message = nullptr;
+  SceneObject* alarm = nullptr;  // covers messageBox while an alarm is shown
   float secondsAtFullSize = 3;
   float _shownFor = -1;  // seconds; below 0: nothing is shown
 };

@@ -92,6 +92,10 @@ void Losses::Add(News news) {
   ShowFrame(0);
 }
 
+bool Losses::Show(const News& news) const {
+  return news.isLoss ? _args->notice.ShowMessage(news.line) : _args->notice.ShowAlarm(news.line);
+}
+
 // Shows the next notice. While the player reads a hint, only a sound and the mark tell of a loss.
 void Losses::ShowFrame(float) {
   const bool isHintShown = _args && _args->hint.IsVisible();
@@ -99,8 +103,9 @@ void Losses::ShowFrame(float) {
   if (_untold.empty()) return;
   if (_args->battle.IsDecided()) return _untold.clear();
 
-  const bool isInWords = !isHintShown || !_untold.front().isLoss;
-  if (isInWords && !_args->notice.ShowMessage(_untold.front().line)) return;
+  const News& next = _untold.front();
+  const bool isInWords = !isHintShown || !next.isLoss;
+  if (isInWords && !Show(next)) return;
   _last = std::move(_untold.front());
   _untold.erase(_untold.begin());
   _args->soundPlayer.PlaySound(*sound);

@@ -62,6 +62,7 @@ class Losses final : public Component {
   void OnUnitDestroyed(const IUnit& unit);
   void Tell(const IBuildable& lost);
   void Add(News news);
+  bool Show(const News& news) const;  // false if another notice is still shown
   Template<LossMark> mark;
   const AudioClip* sound = nullptr;
   std::optional<Args> _args;
