@@ -376,7 +376,7 @@ TEST_P(HudTest, OfTwoBuildingsWithEquallyManyBuildersAMarkNamesTheOlder) {
     if (key == &Buildings::AirFactory) battle->CommandsOf(GetParam()).ToggleDroneFocus(*slot->Building().Value());
   }
   scene.Run(1);
-  EXPECT_EQ("Held by: Naval Factory", CallOut());
+  EXPECT_EQ("Waits for: Naval Factory", CallOut());
 }
 
 TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {
@@ -521,7 +521,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   ISlot* const deck = battle->Mine().SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification());
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
-  EXPECT_EQ("Held by: Naval Factory", CallOut());
+  EXPECT_EQ("Waits for: Naval Factory", CallOut());
   for (int i = 0; i < 2; ++i) battle->CommandsOf(GetParam()).ToggleDroneFocus(*deck->Building().Value());
   scene.Run(1);
   EXPECT_EQ(0, factory.NumOfDrones());
@@ -538,7 +538,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_GT(factory.NumOfDrones(), 0);  // the factory's builders wait for room, too
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
-  EXPECT_EQ("Held by: Naval Factory\nNo room ahead", CallOut());
+  EXPECT_EQ("Waits for: Naval Factory\nNo room ahead", CallOut());
   deck->Building().Value()->Destroy();
   scene.Run(1.5);
   Card("AttackBoat").TriggerClick();
@@ -558,7 +558,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   manager.HideItemDetails();
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
-  EXPECT_EQ("Held by: Naval Factory", CallOut()) << "a factory holds its builders while the fleet is full, too";
+  EXPECT_EQ("Waits for: Naval Factory", CallOut()) << "a factory holds its builders while the fleet is full, too";
 }
 
 TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {

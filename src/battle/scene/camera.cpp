@@ -3,6 +3,7 @@
 #include "battle/buildables/launchers.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/scene/item_details.h"
 #include "battle/updaters.h"
 #include "core/camera.h"
 #include "core/input.h"
@@ -64,7 +65,8 @@ static CameraTarget ViewOfCruiser(const ICruiser& cruiser, const CameraCalculato
 
 // The naval factory is at the bow, which points to the middle of the sea.
 static CameraTarget ViewOfNavalFactory(const ICruiser& cruiser, const CameraCalculator& calculator) {
-  constexpr float size = 10;  // keeps the top of the factory's crane below the health bars
+  constexpr float closest = 10;
+  const float size = std::max(closest, calculator.FindSizeBelowBar(cruiser));
   const float x = cruiser.Position().x;
   const float towardsMiddle = x < 0 ? 1 : -1;
   return ViewAt(x + towardsMiddle * cruiser.Size().x / 2, size, calculator);
@@ -211,6 +213,7 @@ void ViewLift::AddFields(Fields& fields) {
   fields.Add("camera", camera).Child(".");
   fields.Add("panels", panels);
   fields.Add("explanation", explanation).Optional();
+  fields.Add("details", details).Optional();
 }
 
 constexpr float widestView = 50.65f, almostWidestView = 45;  // half the width of the view, in metres
@@ -229,8 +232,15 @@ float ViewLift::FindLift() const {
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
 
+bool ViewLift::HidesSelectedShip(SceneObject& panel) const {
+  const ITarget* const item = details ? details->SelectedItem().Value() : nullptr;
+  if (!item || !item->IsInScene() || item->GetTargetType() != TargetType::Ships) return false;
+  const float rightEnd = item->Position().x + item->Size().x / 2;
+  return camera->WorldToScreen({rightEnd, 0}).x > ui::Rect::Of(panel).ScreenBox().min.x;
+}
+
 // Returns how high the panels that could hide ships reach, as a fraction of the view's height, or 0 if none is shown.
-// The explanation always counts, the others only in the widest views.
+// The explanation and the details always count, the others only in the widest views and if they hide the selected ship.
 float ViewLift::FindHeightOfPanels() const {
   float top = 0;
   const auto height = static_cast<float>(Screen::Current().height);
@@ -238,9 +248,12 @@ float ViewLift::FindHeightOfPanels() const {
     if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).ScreenBox().max.y / height);
   };
   include(explanation);
+  if (details) include(&details->GameObject());
   const float halfWidth = camera->orthographicSize * camera->Aspect();
   const bool isWidest = halfWidth >= almostWidestView;
-  if (isWidest) std::ranges::for_each(panels, include);
+  for (SceneObject* const panel : panels) {
+    if (isWidest || HidesSelectedShip(*panel)) include(panel);
+  }
   return top;
 }
 

@@ -14,6 +14,7 @@ class Camera;
 namespace warfleet::battle {
 
 class IUpdaterProvider;
+class ItemDetailsPanel;
 
 // Determines how fast the camera glides: slowly to a sinking cruiser, and at normal speed for all other commands. When
 // the player moves the camera, the speed of the last command still applies.
@@ -153,8 +154,8 @@ class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
 
 // Shifts the view so that panels don't hide ships. The widest view has room for both cruisers, including the last
 // building at each stern, and shows the sea above the panels at the bottom. In closer views, only a tall explanation
-// panel on a wide phone raises the sea. Players on the right see their own cruiser further to the left, because the
-// details panel is always in the lower right corner.
+// panel on a wide phone raises the sea, and details that would hide the ship they describe. Players on the right see
+// their own cruiser further to the left, because the details panel is always in the lower right corner.
 class ViewLift final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -163,11 +164,13 @@ class ViewLift final : public Component {
   Camera* camera = nullptr;
   std::vector<SceneObject*> panels;
   SceneObject* explanation = nullptr;
+  ItemDetailsPanel* details = nullptr;
   const ICruiser* playerCruiser = nullptr;
 
  private:
   float FindLift() const;
   float FindHeightOfPanels() const;
+  bool HidesSelectedShip(SceneObject& panel) const;
   float FindAside() const;
   float FindWidening() const;
   bool WaitsToSink(float wantedLift, float deltaTime);

@@ -23,6 +23,7 @@ static const RegisterComponents<WaitingMark, WaitingMarks> registered;
 void WaitingMark::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
   fields.Add("picture", picture).Child("Picture").Optional();
+  fields.Add("name", name).Child("Words/Name").Optional();
   fields.Add("caption", caption).Child("Words/Caption").Optional();
   fields.Add("advice", advice).Child("Words/Advice").Optional();
   fields.Add("icon", icon).Child("Icon");
@@ -72,6 +73,7 @@ void WaitingMark::ShowWords(const std::string& detail) {
   const Reason& reason = _shown->reason;
   std::string why = texts::Fill(texts::Find(KeyOf(reason.cause)), {detail});
   if (reason.busyWaitsFor) why += "\n" + texts::Find(KeyOf(*reason.busyWaitsFor));
+  name->SetText(waitingBuilding->Name());
   caption->SetText(why);
   advice->SetText(texts::Find(AdviceOn(reason.cause)));
   picture->look = LookOf(waitingBuilding->GetFaction());

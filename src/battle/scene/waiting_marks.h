@@ -45,7 +45,7 @@ class WaitingMark final : public ui::CanvasGroupButton {
  private:
   void ShowWords(const std::string& detail);
   ui::ObjectView* picture = nullptr;  // the picture and the words: null on a building
-  ui::Text *caption = nullptr, *advice = nullptr;
+  ui::Text *name = nullptr, *caption = nullptr, *advice = nullptr;
   ui::Image* icon = nullptr;
   SceneObject* tail = nullptr;  // null in the call-out
   const Picture *hourglassIcon = nullptr, *factoryIcon = nullptr;
