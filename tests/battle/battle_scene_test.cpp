@@ -458,7 +458,7 @@ TEST(MatchGuestTest, StartsAtTheOwnCruiserAndMustConfirmLeaving) {
   const SceneObject& page = menu.GameObject().Child("Menu/Settings");
   const auto& back = page.Child("Choice/Back/Label").Get<ui::Text>();
   const std::string before = back.GetText();
-  auto& hasTips = page.Child("Columns/Others/ToolTips/Toggle").Get<ui::Toggle>();
+  auto& hasTips = page.Child("Groups/View/ToolTips/Toggle").Get<ui::Toggle>();
   hasTips.SetOn(!hasTips.IsOn());
   EXPECT_NE(before, back.GetText()) << "Back should say that the change is lost";
   const float saved = Audio::Device().Volume(SoundKind::Music);
