@@ -54,10 +54,10 @@ void HotkeyRow::SetKey(KeyCode key) {
 void SettingsScreenController::AddFields(Fields& fields) {
   fields.Add("saveButton", saveButton).Child("Save");
   fields.Add("keysTab", keysTab).Child("Tabs/Keys");
-  fields.Add("playerID", playerID).Child("Pages/Language/Account/ID");
-  fields.Add("copied", copied).Child("Pages/Language/Account/ID/Copy/Copied");
-  fields.Add("deleteCloudData", deleteCloudData).Child("Pages/Language/Account/Delete");
-  fields.Add("answer", answer).Child("Pages/Language/Account/Answer");
+  fields.Add("playerID", playerID).Child("Pages/Language/Rows/Account/ID");
+  fields.Add("copied", copied).Child("Pages/Language/Rows/Account/ID/Copy/Copied");
+  fields.Add("deleteCloudData", deleteCloudData).Child("Pages/Language/Rows/Account/Delete");
+  fields.Add("answer", answer).Child("Pages/Language/Rows/Account/Answer");
   fields.Operation("Save", [this] { Save(); });
   fields.Operation("CopyID", [this] { CopyID(); });
   fields.Operation("DeleteCloudData", [this] { DeleteCloudData(); });

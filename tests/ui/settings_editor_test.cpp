@@ -24,7 +24,7 @@ class ResolutionTest : public testing::Test {
   Scene scene{"Settings"};
   SceneObject& screen = Templates::Clone(Templates::Load("SettingsScreen"), scene);
   SettingsEditor editor;
-  Dropdown& list = screen.Child("Pages/Language/Window/Resolution/Choice").Get<Dropdown>();
+  Dropdown& list = screen.Child("Pages/Language/Rows/Window/Resolution/Choice").Get<Dropdown>();
 };
 
 TEST_F(ResolutionTest, EachOfTheListCanBeChosenAfterAnyOther) {
