@@ -251,9 +251,17 @@ Task<> BattleHubScreensController::OpenAccount() {
 
 // Shows the news under a picture of the boat that brings them.
 void BattleHubScreensController::ShowNews() {
-  ShowPage("ScreensScene/UpdateTitle", "ScreensScene/UpdateDescription");
-  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current())
-    box->ShowPicture(Templates::Load("BattleScene/Buildables/Units/Naval/AttackBoat"), "player");
+  ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
+  if (!box) return;
+  const auto find = [](const std::string& key) { return texts::Find("ScreensScene/" + key); };
+  box->ShowMessage(find("UpdateTitle"), find("UpdateDescription"));
+  constexpr float pictureHeight = 200;  // leaves room for the list
+  box->ShowPicture(Templates::Load("BattleScene/Buildables/Units/Naval/AttackBoat"), "player", pictureHeight);
+  box->ShowItems({{
+      {"i-Shop", find("UI/HubScreen/Shop"), find("News/Market")},
+      {"i-Cards", find("UI/CardScreen/Title"), find("News/LuckyCards")},
+      {"i-Coin", find("UI/HubScreen/CoinBattleTitle"), find("News/CoinBattle")},
+  }});
 }
 
 // Suggests what works without the service. Players who want a friend as opponent find the commands on a page of their

@@ -1,6 +1,7 @@
 #include "ui/message_box.h"
 
 #include "engine/base/log.h"
+#include "engine/files/picture.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
@@ -81,6 +82,7 @@ void MessageBoxBig::AddFields(Fields& fields) {
   fields.Add("title", title).Child("Panel/Window/Title");
   fields.Add("cross", cross).Child("Panel/Window/Cross");
   fields.Add("picture", picture).Child("Panel/Window/Picture/Object");
+  fields.Add("itemList", itemList).Child("Panel/Window/Items");
   fields.Add("otherButton", otherButton).Child("Panel/Window/Other/Label");
   fields.Operation("OnOtherClick", [this] { OnOtherClick(); });
 }
@@ -97,14 +99,27 @@ void MessageBoxBig::ShowMessage(std::string_view titleText, std::string_view mes
   title->SetText(titleText);
   cross->SetActive(onClick != nullptr);  // otherwise the button only closes the message, too
   picture->GameObject().Parent()->SetActive(false);
+  itemList->SetActive(false);
   otherButton->GameObject().Parent()->SetActive(false);
   Open(message, std::move(onClick), closeButtonText);
 }
 
-void MessageBoxBig::ShowPicture(const SceneObject& object, std::string_view look) {
+void MessageBoxBig::ShowPicture(const SceneObject& object, std::string_view look, float height) {
   picture->shows = &object;
   picture->look = look;
-  picture->GameObject().Parent()->SetActive(true);
+  SceneObject& frame = *picture->GameObject().Parent();
+  frame.Get<Rect>().SetSize({None, height});
+  frame.SetActive(true);
+}
+
+void MessageBoxBig::ShowItems(const std::array<MessageItem, 3>& items) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    const SceneObject& row = *itemList->Children().at(i);
+    row.Child("Icon").Get<Image>().SetSprite(pictures::Find(items[i].icon));
+    row.Child("Words/Heading").Get<Text>().SetText(items[i].heading);
+    row.Child("Words/Text").Get<Text>().SetText(items[i].text);
+  }
+  itemList->SetActive(true);
 }
 
 void MessageBoxBig::ShowOtherButton(std::string_view text, std::function<void()> onClick) {

@@ -5,7 +5,9 @@
 // For a message that the player must be able to read after a change of scene, use ISceneNavigator::Tell.
 #pragma once
 
+#include <array>
 #include <functional>
+#include <string>
 #include <string_view>
 
 #include "engine/objects/scene_object.h"
@@ -42,6 +44,12 @@ class MessageBox : public Component {
   std::function<void()> _onClick;
 };
 
+// An item in the list on a page, with its icon.
+struct MessageItem {
+  const char* icon;
+  std::string heading, text;
+};
+
 class MessageBoxBig final : public MessageBox {
  public:
   static MessageBoxBig* Current();
@@ -53,7 +61,9 @@ class MessageBoxBig final : public MessageBox {
   void ShowMessage(std::string_view titleText, std::string_view message, std::function<void()> onClick = nullptr,
                    std::string_view closeButtonText = {});
   // Adds a picture of the object that the open page is about.
-  void ShowPicture(const SceneObject& object, std::string_view look);
+  void ShowPicture(const SceneObject& object, std::string_view look, float height = 280);
+  // Adds a list below the message of the open page.
+  void ShowItems(const std::array<MessageItem, 3>& items);
   // Adds a plain button to the open page, for what only some players want. It closes the page, too.
   void ShowOtherButton(std::string_view text, std::function<void()> onClick);
 
@@ -63,6 +73,7 @@ class MessageBoxBig final : public MessageBox {
   Text* title = nullptr;
   SceneObject* cross = nullptr;
   ObjectView* picture = nullptr;
+  SceneObject* itemList = nullptr;
   Text* otherButton = nullptr;
   std::function<void()> _onOtherClick;
 };

@@ -584,6 +584,16 @@ TEST_F(HarbourTest, ASmallMessageClosesByItselfAndALargeOneStays) {
   EXPECT_TRUE(box.IsActive()) << "the second message should stay as long as the first";
 }
 
+TEST_F(HarbourTest, TheNewsAreAListThatTheNextMessageHides) {
+  Open<BattleHubScreensController>("HubScreen").ShowNews();
+  const SceneObject& page = scene.FindObject("MessageBoxBig")->Child("Panel/Window");
+  const SceneObject& list = page.Child("Items");
+  EXPECT_TRUE(list.IsActive());
+  EXPECT_EQ(texts::Find("ScreensScene/News/LuckyCards"), TextAt(*list.Children().at(1), "Words/Text"));
+  ui::MessageBoxBig::Current()->ShowMessage("Weather", "Fog.");
+  EXPECT_FALSE(list.IsActive());
+}
+
 TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {
   EXPECT_THAT(InviteFriends(data), testing::HasSubstr("Regatta"));
   EXPECT_THAT(InviteFriends(data), testing::Not(testing::HasSubstr("Regatta")));
