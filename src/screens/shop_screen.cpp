@@ -63,6 +63,8 @@ void ShopPanelScreenController::AddFields(Fields& fields) {
   fields.Add("tabs", tabs).Child("Tabs");
   fields.Add("list", list).Child("List/Content");
   fields.Add("itemPrefab", itemPrefab);
+  fields.Add("bodykitItemPrefab", bodykitItemPrefab);
+  fields.Add("variantItemPrefab", variantItemPrefab);
   fields.Add("details", details).Child("Side/Details");
   fields.Add("detailsName", detailsName).Child("Side/Details/Name");
   fields.Add("detailsDescription", detailsDescription).Child("Side/Details/Description");
@@ -325,6 +327,14 @@ static const battle::VariantPrefab& VariantNumber(int index) {
   return Templates::Load(fmt::format("Variants/Variant{:03}", index)).Get<battle::VariantPrefab>();
 }
 
+const Template<ShopItem>& ShopPanelScreenController::ItemTemplate() const {
+  switch (_tab) {
+    case Tab::Bodykits: return bodykitItemPrefab;
+    case Tab::Variants: return variantItemPrefab;
+    default: return itemPrefab;
+  }
+}
+
 // Shows only those parts of a card that the open tab uses.
 void ShopPanelScreenController::ShowParts(ShopItem& button) const {
   button.window->SetActive(_tab != Tab::Heckles);
@@ -335,7 +345,7 @@ void ShopPanelScreenController::ShowParts(ShopItem& button) const {
 }
 
 void ShopPanelScreenController::AddItem(int index) {
-  auto& button = Templates::Clone(*itemPrefab.root, *list).Get<ShopItem>();
+  auto& button = Templates::Clone(*ItemTemplate().root, *list).Get<ShopItem>();
   const size_t place = _items.size();
   button.Initialise(Services().soundPlayer, [this, place] { SelectItem(place); });
   // For example "Captain003", which scripted input can press.
@@ -361,59 +371,36 @@ void ShopPanelScreenController::DressAsHeckle(ShopItem& button, int index) const
   const float listWidth = ui::Rect::Of(*list).Size().x;  // a phone's list is wider
   ui::Rect::Of(button.GameObject()).SetSize({std::max(button.sizeOfWords.x, listWidth), button.sizeOfWords.y});
   button.words->SetText(NameOfItem(index));
-
-  ui::Rect& price = ui::Rect::Of(*button.price->GameObject().Parent());
-  price.top = (button.sizeOfWords.y - price.height) / 2;
-  price.Changed();
-}
-
-// Shows below the name of paint or a variant which item it is for.
-static void ShowOwner(ShopItem& button, const std::string& owner) {
-  constexpr float roomForOwner = 38;
-  auto& name = ui::Rect::Of(button.itemName->GameObject());
-  name.bottom = roomForOwner;
-  name.Changed();
-  button.ownerName->SetText(owner);
 }
 
 void ShopPanelScreenController::DressAsPaint(ShopItem& button, int index) const {
   const battle::Bodykit& paint = *battle::FindBodykit(index);
   const std::string hull = HullNameOf(index);
-  ShowOwner(button, IsLocked(index) ? texts::Fill(Words("UI/ShopScreen/NeedsHull"), {hull}) : hull);
+  button.ownerName->SetText(IsLocked(index) ? texts::Fill(Words("UI/ShopScreen/NeedsHull"), {hull}) : hull);
   button.object->shows = &Templates::Load("BattleScene/Hulls/" + paint.cruiserType);
   button.object->look = paint.look;
 }
 
-// Makes room for a variant's icon, which stands beside its name to show what it means.
-static void PutBesideIcon(ui::Text& text) {
-  constexpr float iconWidth = 74;
-  ui::Rect& place = ui::Rect::Of(text.GameObject());
-  place.left = iconWidth;
-  place.Changed();
-}
-
 void ShopPanelScreenController::DressAsVariant(ShopItem& button, int index) const {
   const battle::VariantPrefab& variant = VariantNumber(index);
-  ShowOwner(button, variant.GetParentName(*_prefabFactory));
+  button.ownerName->SetText(variant.GetParentName(*_prefabFactory));
   button.object->shows = &ParentOf(variant, *_prefabFactory);
   if (variant.variant.icon) button.variantIcon->SetSprite(variant.variant.icon);
-  PutBesideIcon(*button.itemName);
-  PutBesideIcon(*button.ownerName);
 }
 
-// Places a heckle's text so that it leaves room for the price or the tick on its left.
-static void PlaceHeckle(const ShopItem& button, bool isPriced, bool isOwned) {
-  constexpr float usualMargin = 28, besideMark = 92, gap = 14;
+// Ends a heckle's text before the price or the tick.
+static void MakeRoomForMark(const ShopItem& button, bool isPriced, bool isOwned) {
+  constexpr float usualMargin = 28, besideTick = 92, gap = 14;
   auto& price = ui::Rect::Of(*button.price->GameObject().Parent());
   auto& words = ui::Rect::Of(button.words->GameObject());
-  words.left = isPriced || isOwned ? besideMark : usualMargin;
-  if (isPriced) words.left = std::max(words.left, price.left + price.NaturalWidth() + gap);
+  words.right = isOwned ? besideTick : usualMargin;
+  if (isPriced) words.right = price.right + price.NaturalWidth() + gap;
   words.Changed();
 }
 
 // All captains cost the same, and so do all variants. Their price is only shown on the button.
 bool ShopPanelScreenController::ShowsPrice(int index) const {
-  if (IsOwned(index) || PriceOf(index).amount <= 0) return false;
+  if (IsOwned(index) || IsLocked(index) || PriceOf(index).amount <= 0) return false;
   return _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(index));
 }
 
@@ -422,21 +409,34 @@ void ShopPanelScreenController::UpdateItems() {
   ShowButtons();
 }
 
+// Each card has one mark: a tick if the player owns the item, a lock if they don't own the hull for it, or the price.
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
   const bool isOwned = IsOwned(item.index);
-  item.button->ownedItemMark->SetActive(isOwned);
   const bool isLocked = !isOwned && IsLocked(item.index);
-  constexpr float faded = 0.45f;
-  item.button->lockedItemMark->SetActive(isLocked);
-  item.button->window->Get<ui::CanvasGroup>().alpha = isLocked ? faded : 1;
-
-  const data::Price price = PriceOf(item.index);
   const bool isPriced = ShowsPrice(item.index);
+  item.button->ownedItemMark->SetActive(isOwned);
+  item.button->lockedItemMark->SetActive(isLocked);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
-  item.button->price->SetText(texts::GroupDigits(price.amount));
-  item.button->price->SetColour(PriceColour(price));
-  item.button->currency->SetSprite(IconOf(price.currency));
-  if (_tab == Tab::Heckles) PlaceHeckle(*item.button, isPriced, isOwned);
+
+  constexpr float fadedPicture = 0.45f, fadedName = 0.6f;
+  item.button->window->Get<ui::CanvasGroup>().alpha = isLocked ? fadedPicture : 1;
+  item.button->itemName->SetAlpha(isLocked ? fadedName : 1);
+
+  if (isPriced) ShowPriceTag(*item.button, PriceOf(item.index));
+  if (_tab == Tab::Heckles) MakeRoomForMark(*item.button, isPriced, isOwned);
+}
+
+// A price that the player can afford stands out on a light tag. Any other is only written on the card.
+void ShopPanelScreenController::ShowPriceTag(ShopItem& button, const data::Price& price) const {
+  const bool isAffordable = Services().data.GetWallet().Covers(price);
+  constexpr float faded = 0.6f;
+  const Colour ink = isAffordable ? ui::DarkInk : ui::Cream.WithAlpha(faded);
+  button.price->GameObject().Parent()->Get<ui::Image>().SetAlpha(isAffordable ? 1 : 0);
+  button.price->SetText(texts::GroupDigits(price.amount));
+  button.price->SetColour(ink);
+  button.currency->SetSprite(IconOf(price.currency));
+  button.currency->SetColour(ink);
+  button.currency->asSilhouette = true;  // in the same colour as the number
 }
 
 // ---------------------------------------------------------------- the selected item
@@ -554,10 +554,6 @@ bool ShopPanelScreenController::HasPaintButton(int index) const {
   return canEquip || IsForSharing(index);
 }
 
-Colour ShopPanelScreenController::PriceColour(const data::Price& price) const {
-  return Services().data.GetWallet().Covers(price) ? ui::Cream : ui::Bad;
-}
-
 // While the player can't afford the price, it is red, and the button isn't highlighted. It can still be pressed,
 // because the shopkeeper then says what the player is short of.
 void ShopPanelScreenController::ShowPrice(const data::Price& price) {
@@ -567,8 +563,9 @@ void ShopPanelScreenController::ShowPrice(const data::Price& price) {
   priceText->GameObject().Parent()->SetActive(!isFree);
   priceText->SetText(texts::GroupDigits(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
-  priceText->SetColour(PriceColour(price));
+
   const bool isAffordable = Services().data.GetWallet().Covers(price);
+  priceText->SetColour(isAffordable ? ui::Cream : ui::Bad);
   const SceneObject& lookalike = Templates::Load(isAffordable ? "Ui/GoButton" : "Ui/WideButton");
   btnBuy->GameObject().Get<ui::ButtonLook>().LookLike(lookalike.Get<ui::ButtonLook>());
 }

@@ -77,12 +77,14 @@ class ShopPanelScreenController final : public ScreenController {
   size_t FirstToSelect(const std::vector<int>& offers) const;
   Task<> FillList(std::vector<int> offers, size_t selected);
   void AddItem(int index);
+  const Template<ShopItem>& ItemTemplate() const;
   void ShowParts(ShopItem& button) const;
   void DressAsCaptain(ShopItem& button, int index) const;
   void DressAsHeckle(ShopItem& button, int index) const;
   void DressAsPaint(ShopItem& button, int index) const;
   void DressAsVariant(ShopItem& button, int index) const;
   void UpdateItem(const Item& item) const;
+  void ShowPriceTag(ShopItem& button, const data::Price& price) const;
   void UpdateItems();
   void SelectItem(size_t place);
   void ShowCaptain(int index);
@@ -104,7 +106,6 @@ class ShopPanelScreenController final : public ScreenController {
   bool IsWorn(int index) const;
   bool IsForSharing(int index) const;
   bool ShowsPrice(int index) const;
-  Colour PriceColour(const data::Price& price) const;  // red if the player can't afford it
   bool HasPaintButton(int index) const;
   std::string NameOfItem(int index) const;
   std::string DescriptionOf(int index) const;
@@ -114,7 +115,7 @@ class ShopPanelScreenController final : public ScreenController {
 
   ui::Tabs* tabs = nullptr;
   SceneObject* list = nullptr;
-  Template<ShopItem> itemPrefab;
+  Template<ShopItem> itemPrefab, bodykitItemPrefab, variantItemPrefab;
   battle::ItemDetails* details = nullptr;
   ui::Text *detailsName = nullptr, *detailsDescription = nullptr;
   SceneObject* portraitDetails = nullptr;

@@ -153,6 +153,28 @@ TEST_F(HarbourTest, PressingBuyTenTimesPaysOnlyOnce) {
   EXPECT_EQ(2u, data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GetExos().size());
 }
 
+TEST_F(HarbourTest, PaintShowsItsPriceOrALockOrATick) {
+  auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
+  data.GetWallet().Add(Currency::Coupons, 1188);
+  shop.Open(Tab::Bodykits);
+  scene.Run(0.2);  // the list fills over several frames
+  const auto marksOn = [&](const std::string& paint) {
+    const auto& card = shop.GameObject().Child("List/Content/" + paint).Get<ShopItem>();
+    const SceneObject& tag = *card.price->GameObject().Parent();
+    const bool isTagVisible = tag.Get<ui::Image>().colour.a > 0;
+    std::string marks;
+    if (tag.IsActive()) marks += card.price->GetText() + (isTagVisible ? " on a tag" : "");
+    if (card.lockedItemMark->IsActive()) marks += "lock";
+    if (card.ownedItemMark->IsActive()) marks += "tick";
+    return marks;
+  };
+  EXPECT_EQ("1,188 on a tag", marksOn("Bodykit032"));
+  EXPECT_EQ("1,388", marksOn("Bodykit043")) << "should not stand out, as it is too expensive";
+  EXPECT_EQ("lock", marksOn("Bodykit001")) << "needs another cruiser, whatever it costs";
+  shop.Purchase();
+  EXPECT_EQ("tick", marksOn("Bodykit032"));
+}
+
 // New prices arrive with the service's answer, whichever screen is open by then.
 TEST_F(HarbourTest, OpenScreensShowTheOperatorsNewPrices) {
   Services::Current().internet = std::make_unique<FakeOffice>();
