@@ -279,9 +279,18 @@ void ShopPanelScreenController::ShowItems() {
   FillList(offers, selected);
   if (!_items.empty()) {
     SelectItem(selected);
-    list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[selected].button->GameObject()));
+    ScrollTo(selected);
   }
   SayWhatIsSold();
+}
+
+// Scrolls from the start of the list until this item is visible, together with some that follow it.
+void ShopPanelScreenController::ScrollTo(size_t place) {
+  constexpr size_t itemsBelow = 6;  // two rows of paint
+  const Item& lastToShow = _items[std::min(place + itemsBelow, _items.size() - 1)];
+  auto& view = list->Parent()->Get<ui::ScrollView>();
+  view.SetPosition(0);
+  view.Show(ui::Rect::Of(lastToShow.button->GameObject()));
 }
 
 void ShopPanelScreenController::SayWhatIsSold() {

@@ -72,6 +72,7 @@ class ShopPanelScreenController final : public ScreenController {
   auto WithGoods(Call call) const;  // passes the goods of the open tab to `call`
   std::vector<int> Offers(Tab tab) const;
   void ShowItems();
+  void ScrollTo(size_t place);
   void ShowNewPrices();
   void SayWhatIsSold();
   size_t FirstToSelect(const std::vector<int>& offers) const;

@@ -175,6 +175,22 @@ TEST_F(HarbourTest, PaintShowsItsPriceOrALockOrATick) {
   EXPECT_EQ("tick", marksOn("Bodykit032"));
 }
 
+TEST_F(HarbourTest, TheMarketShowsTheSelectedItemWhereverTheLastListWasLeft) {
+  auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
+  SceneObject& list = shop.GameObject().Child("List");
+  for (const Tab tab : {Tab::Bodykits, Tab::Variants, Tab::Heckles, Tab::Bodykits, Tab::Captains}) {
+    shop.Open(tab);
+    scene.Run(1);
+    const std::vector<ShopItem*> items = list.Child("Content").FindAllBelow<ShopItem>();
+    const auto selected = std::ranges::find_if(
+        items, [](const ShopItem* item) { return item->GameObject().Get<ui::ButtonLook>().IsSelected(); });
+    ASSERT_NE(items.end(), selected);
+    const Vector2 middle = ui::Rect::Of((*selected)->GameObject()).ScreenBox().Centre();
+    EXPECT_TRUE(ui::Rect::Of(list).ScreenBox().Contains(middle)) << (*selected)->GameObject().name;
+    list.Get<ui::ScrollView>().SetPosition(1);
+  }
+}
+
 // New prices arrive with the service's answer, whichever screen is open by then.
 TEST_F(HarbourTest, OpenScreensShowTheOperatorsNewPrices) {
   Services::Current().internet = std::make_unique<FakeOffice>();
