@@ -47,6 +47,9 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("ownWreck", ownWreck).Child("Downfall/Ships/Wreck");
   fields.Add("victoryBackground", victoryBackground);
   fields.Add("defeatBackground", defeatBackground);
+  fields.Add("victoryBanner", victoryBanner);
+  fields.Add("defeatBanner", defeatBanner);
+  fields.Add("verdict", verdict).Child("Verdict");
   fields.Add("completedDifficultySymbol", completedDifficultySymbol).Child("Verdict/Difficulty");
   fields.Add("appraisalSection", appraisalSection).Child("Verdict/Appraisal");
   fields.Add("appraisalDroneText", appraisalDroneText).Child("Verdict/Appraisal/Text");
@@ -168,17 +171,18 @@ void PostBattleScreenController::HighlightNextStep() {
 void PostBattleScreenController::ShowResult(const char* titleKey, bool isVictory) {
   title->SetText(Services().screensStrings.GetString(std::string("UI/PostBattleScreen/Title/") + titleKey));
   StyleTitle(isVictory);
+  PlaceVerdict();
   background->SetSprite(isVictory ? victoryBackground : defeatBackground);
   ShowCruisers(isVictory);
 }
 
-// Engraves the words in a golden banner after a victory, and writes them on the clouds after a defeat. The opponent's
+// Writes dark words on a golden banner after a victory, and pale ones on a dark banner after a defeat. The opponent's
 // name, if there is one, gets a line below the title.
 void PostBattleScreenController::StyleTitle(bool isVictory) {
   constexpr float heightOfTitle = 156, aboveEdge = 18;
+  constexpr float bannerEnds = 20;  // these hang down, so the words have to sit higher
   const float heightOfName = levelName->GetText().empty() ? 0 : 50;
-  const float bannerEnds = isVictory ? 20 : 0;  // these hang down, so the words have to sit higher
-  titlePlate->SetEnabled(isVictory);
+  titlePlate->SetSprite(isVictory ? victoryBanner : defeatBanner);
   ui::Rect& plate = ui::Rect::Of(titlePlate->GameObject());
   plate.height = heightOfTitle + heightOfName;
   plate.Changed();
@@ -193,6 +197,15 @@ void PostBattleScreenController::StyleTitle(bool isVictory) {
     line->SetColour(isVictory ? Colour::Bytes(0x43, 0x1f, 0x0a) : Colour{1, 1, 1, 1});
     line->shadow = isVictory ? Colour::Bytes(0xff, 0xf2, 0xc4) : Colour{0, 0, 0, 0.6f};
   }
+}
+
+// Leaves some sky between the title and the stars or the drone's comment.
+void PostBattleScreenController::PlaceVerdict() {
+  constexpr float distance = 28;
+  const ui::Rect& plate = ui::Rect::Of(titlePlate->GameObject());
+  ui::Rect& place = ui::Rect::Of(*verdict);
+  place.top = plate.top + plate.height + distance;
+  place.Changed();
 }
 
 static bool IsGun(const std::string& buildingName) {
@@ -264,6 +277,20 @@ void PostBattleScreenController::MakeRoomForCrate() {
   berth.width = 730;
   berth.bottom = 206;
   berth.Changed();
+}
+
+// Moves the drone's comment from below the stars to their left, above the player's cruiser, because it would cover the
+// sun. The scene isn't mirrored in right-to-left languages, so the comment has to stay on that side.
+void PostBattleScreenController::MakeRoomForSun() {
+  constexpr float widthOfStars = 400, besideStars = 50;
+  ui::Rect& comment = ui::Rect::Of(*appraisalSection);
+  comment.apart = true;
+  comment.top = 0;
+  comment.width = 660;
+  float& innerSide = texts::IsRightToLeft() ? comment.left : comment.right;
+  innerSide = widthOfStars + besideStars;
+  comment.Changed();
+  ui::Rect::Of(appraisalDroneText->GameObject()).SetWidth(400);
 }
 
 void PostBattleScreenController::Appraise(const std::string& text) { appraisalDroneText->SetText(text); }
@@ -388,6 +415,7 @@ void PostBattleScreenController::OfferLoot(int levelWon) {
 
 void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
   completedDifficultySymbol->SetActive(true);
+  MakeRoomForSun();
   const auto stars = static_cast<size_t>(StarsOf(difficulty));
   const auto& sockets = completedDifficultySymbol->Children();
   for (size_t i = 0; i < sockets.size(); ++i) sockets[i]->Child("Star").SetActive(i < stars);

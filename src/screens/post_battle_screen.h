@@ -61,12 +61,14 @@ class PostBattleScreenController final : public ScreenController {
   const data::TrashTalkData& ShowOpponent();
   void ShowResult(const char* titleKey, bool isVictory);
   void StyleTitle(bool isVictory);
+  void PlaceVerdict();
   void HighlightNextStep();
   data::FittedOutCruiser NewOpponent() const;
   void ShowCruisers(bool isVictory);
   bool HasLoot(int levelWon) const;  // levelWon: the number of a level or side quest
   void OfferLoot(int levelWon);
   void MakeRoomForCrate();
+  void MakeRoomForSun();
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
   void OpenCrate();
@@ -93,7 +95,9 @@ class PostBattleScreenController final : public ScreenController {
   CruiserPicture *ownCruiser = nullptr, *victor = nullptr;
   CruiserWreck *beaten = nullptr, *ownWreck = nullptr;
   const Picture *victoryBackground = nullptr, *defeatBackground = nullptr;
+  const Picture *victoryBanner = nullptr, *defeatBanner = nullptr;
   ui::Image* titlePlate = nullptr;
+  SceneObject* verdict = nullptr;  // the stars and the drone's comment
   SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
   Animator *crate = nullptr, *opening = nullptr;  // opening: animates the rest of the screen while the crate opens
   SceneObject* unlockedItems = nullptr;
