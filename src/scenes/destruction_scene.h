@@ -31,7 +31,7 @@ class DestructionCard final : public Component {
   void AddFields(Fields& fields) override;
   ui::Text *description = nullptr, *numberOfUnitsDestroyed = nullptr, *destructionValue = nullptr;
   ui::ObjectView* image = nullptr;
-  SceneObject* untouched = nullptr;  // dims the card if nothing of its kind was destroyed
+  SceneObject* untouched = nullptr;  // dims the picture if nothing of its kind was destroyed
 };
 
 // Fireworks: whenever the particle system on the same object stops, restarts it with a random colour from the list.
