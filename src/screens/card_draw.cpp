@@ -33,12 +33,13 @@ struct Card {
   CardType type;
   int coupons;
   float probability;
+  const char* picture;
 };
-constexpr Card Cards[] = {{CardType::Coupon6, 6, 0.58f},
-                          {CardType::Coupon30, 30, 0.34f},
-                          {CardType::FreeAdFragment, 0, 0.01f},
-                          {CardType::Coupon198, 198, 0.06f},
-                          {CardType::Coupon648, 648, 0.01f}};
+constexpr Card Cards[] = {{CardType::Coupon6, 6, 0.58f, "shop-Coupon"},
+                          {CardType::Coupon30, 30, 0.34f, "shop-Coupons2"},
+                          {CardType::FreeAdFragment, 0, 0.01f, "shop-Fragment"},
+                          {CardType::Coupon198, 198, 0.06f, "shop-Coupons3"},
+                          {CardType::Coupon648, 648, 0.01f, "shop-Coupons4"}};
 
 CardType CardDrawingSystem::CardAt(float roll) {
   for (const Card& card : Cards) {
@@ -136,23 +137,23 @@ void LumoGachaCard::AddFields(Fields& fields) {
   fields.Add("back", back).Child("Back");
   fields.Add("front", front).Child("Front");
   fields.Add("rare", rare).Child("Front/Rare");
-  fields.Add("rays", rays).Child("Rays");
+  fields.Add("glow", glow).Child("Glow");
   fields.Add("picture", picture).Child("Front/Picture");
   fields.Add("number", number).Child("Front/Number");
   fields.Operation("Flip", [this] { Flip(); });
 }
 
 void LumoGachaCard::SetCard(CardType type) {
+  const Card& drawn = *std::ranges::find(Cards, type, &Card::type);
   _cardType = type;
   _isFront = false;
-  const int coupons = CardDrawingSystem::CouponsOf(type);
   const bool isRare = type != CardType::Coupon6 && type != CardType::Coupon30;
   back->SetActive(true);
   front->SetActive(false);
-  rays->SetActive(false);
+  glow->SetActive(false);
   rare->SetActive(isRare);
-  picture->SetSprite(pictures::Find(type == CardType::FreeAdFragment ? "shop-Fragment" : "shop-Coupon"));
-  number->SetText(coupons > 0 ? std::to_string(coupons) : "");
+  picture->SetSprite(pictures::Find(drawn.picture));
+  number->SetText(drawn.coupons > 0 ? std::to_string(drawn.coupons) : "");
   number->SetColour(isRare ? ui::Cream : ui::DarkInk);
 }
 
@@ -164,7 +165,7 @@ Task<> LumoGachaCard::Flip() {
   co_await ui::ScaleTo(GameObject(), edgeOn, halfTurnInS);
   back->SetActive(false);
   front->SetActive(true);
-  rays->SetActive(rare->IsActive());
+  glow->SetActive(rare->IsActive());
   co_await ui::ScaleTo(GameObject(), {1, 1}, halfTurnInS);
 }
 
@@ -186,14 +187,14 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("cards", cardGrid).Child("Panel/Window/Table/Place/Cards");
   fields.Add("doubleButton", doubleButton).Child("Panel/Window/Table/Buttons/Double");
   fields.Add("collectText", collectText).Child("Panel/Window/Table/Buttons/Collect/Sum/Label");
-  fields.Add("oneGachaBtn", oneGachaBtn).Child("Panel/Window/Store/One/Draw");
-  fields.Add("oneTimeText", oneTimeText).Child("Panel/Window/Store/One/Wait/All/Time");
-  fields.Add("oneWait", oneWait).Child("Panel/Window/Store/One/Wait");
-  fields.Add("tenGachaBtn", tenGachaBtn).Child("Panel/Window/Store/Ten/Draw");
-  fields.Add("tenTimeText", tenTimeText).Child("Panel/Window/Store/Ten/Wait/All/Time");
-  fields.Add("tenWait", tenWait).Child("Panel/Window/Store/Ten/Wait");
-  fields.Add("tenText", tenText).Child("Panel/Window/Store/Ten/Text");
-  fields.Add("advertMark", advertMark).Child("Panel/Window/Store/Ten/Draw/Icon");
+  fields.Add("oneGachaBtn", oneGachaBtn).Child("Panel/Window/Store/Draws/One/Draw");
+  fields.Add("oneTimeText", oneTimeText).Child("Panel/Window/Store/Draws/One/Wait/All/Time");
+  fields.Add("oneWait", oneWait).Child("Panel/Window/Store/Draws/One/Wait");
+  fields.Add("tenGachaBtn", tenGachaBtn).Child("Panel/Window/Store/Draws/Ten/Draw");
+  fields.Add("tenTimeText", tenTimeText).Child("Panel/Window/Store/Draws/Ten/Wait/All/Time");
+  fields.Add("tenWait", tenWait).Child("Panel/Window/Store/Draws/Ten/Wait");
+  fields.Add("tenText", tenText).Child("Panel/Window/Store/Draws/Ten/Text");
+  fields.Add("advertMark", advertMark).Child("Panel/Window/Store/Draws/Ten/Draw/Icon");
   fields.Add("currentCouponNumber", currentCouponNumber).Child("Panel/Window/Purse/Number");
   fields.Add("getCouponNumber", getCouponNumber).Child("Panel/Window/Store/Facts/Won/Number");
   fields.Add("playerGachaCount", playerGachaCount).Child("Panel/Window/Store/Facts/Drawn/Number");
@@ -251,12 +252,18 @@ void LumoGachaStoreManager::ShowWaitTimes() {
   advertMark->SetActive(hasAdverts);
 }
 
+// Hides the total, with its name and picture, while there is nothing to count.
+static void ShowTotal(ui::Text& number, int total) {
+  number.SetText(texts::GroupDigits(total));
+  number.GameObject().Parent()->SetActive(total > 0);
+}
+
 // Shows what the player has drawn and won so far.
 void LumoGachaStoreManager::ShowRecord() {
   const Preferences& preferences = Preferences::Current();
-  getCouponNumber->SetText(texts::GroupDigits(preferences.Int(CouponsWonKey)));
-  playerGachaCount->SetText(texts::GroupDigits(preferences.Int(NumOfDrawsKey)));
-  fragmentCount->SetText(texts::GroupDigits(preferences.Int(FragmentsWonKey)));
+  ShowTotal(*getCouponNumber, preferences.Int(CouponsWonKey));
+  ShowTotal(*playerGachaCount, preferences.Int(NumOfDrawsKey));
+  ShowTotal(*fragmentCount, preferences.Int(FragmentsWonKey));
 }
 
 void LumoGachaStoreManager::ShowFrame(float) {

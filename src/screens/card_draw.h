@@ -53,7 +53,7 @@ class LumoGachaCard final : public Component {
   CardType Type() const { return _cardType; }
 
  private:
-  SceneObject *back = nullptr, *front = nullptr, *rare = nullptr, *rays = nullptr;
+  SceneObject *back = nullptr, *front = nullptr, *rare = nullptr, *glow = nullptr;
   ui::Image* picture = nullptr;
   ui::Text* number = nullptr;
   CardType _cardType = CardType::None;

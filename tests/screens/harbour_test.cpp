@@ -359,7 +359,7 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
             TextAt(store.GameObject(), "Panel/Window/Table/Buttons/Collect/Sum/Coupons/Number"));
 
   store.Collect();
-  const SceneObject& draw = store.GameObject().Child("Panel/Window/Store/One/Draw");
+  const SceneObject& draw = store.GameObject().Child("Panel/Window/Store/Draws/One/Draw");
   EXPECT_FALSE(draw.IsActiveInScene());
   scene.GetClock().SetTimeScale(0);  // as while a video is awaited
   Preferences::Current().Remove("LumoOneGachaNextTime");
