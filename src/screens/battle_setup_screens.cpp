@@ -56,8 +56,8 @@ constexpr data::StrategyType Strategies[] = {data::StrategyType::Balanced, data:
                                              data::StrategyType::Boom};
 
 void SkirmishScreenController::OnInitialise() {
-  Listen(playerCruiserDropdown->Changed(), [this] { ShowHull(*playerCruiser, *playerCruiserDropdown); });
-  Listen(aiCruiserDropdown->Changed(), [this] { ShowHull(*aiCruiser, *aiCruiserDropdown); });
+  Listen(playerCruiserDropdown->Changed(), [this] { ShowPlayerCruiser(); });
+  Listen(aiCruiserDropdown->Changed(), [this] { ShowAICruiser(); });
 }
 
 // Restores the last choices, and adds hulls won since then. All lists except the difficulties begin with "Random".
@@ -70,8 +70,8 @@ void SkirmishScreenController::OnPresenting() {
   const bool wasEnemyHullChosen = saved && !saved->WasRandomAICruiser;
   FillHulls(*playerCruiserDropdown, wasOwnHullChosen ? &saved->PlayerCruiser : nullptr);
   FillHulls(*aiCruiserDropdown, wasEnemyHullChosen ? &saved->AICruiser : nullptr);
-  ShowHull(*playerCruiser, *playerCruiserDropdown);
-  ShowHull(*aiCruiser, *aiCruiserDropdown);
+  ShowPlayerCruiser();
+  ShowAICruiser();
 }
 
 void SkirmishScreenController::FillDifficulties() {
@@ -100,6 +100,23 @@ void SkirmishScreenController::FillStrategies() {
   strategyDropdown->Select(selected);
 }
 
+// Returns the hull of an option in the lists of cruisers, or null for "Random".
+const data::HullKey* SkirmishScreenController::HullAt(int option) const {
+  return option == 0 ? nullptr : &Services().data.GetGameModel().UnlockedHulls()[option - 1];
+}
+
+// Shows a hull in one of the places for cruisers or, if it is null, the shape of an unknown cruiser.
+static void ShowHull(const SceneObject& place, const data::HullKey* hull, const std::string& look) {
+  SceneObject& ship = place.Child("Ship");
+  ship.SetActive(hull != nullptr);
+  place.Child("Unknown").SetActive(hull == nullptr);
+  if (!hull) return;
+
+  auto& view = ship.Get<ui::ObjectView>();
+  view.shows = &HullOf(*hull).GameObject();
+  view.look = look;
+}
+
 void SkirmishScreenController::FillHulls(ui::Dropdown& list, const data::HullKey* chosen) {
   std::vector<std::string> names{Services().screensStrings.GetString("UI/SkirmishScreen/RandomDropdownEntry")};
   int selected = 0;
@@ -108,13 +125,7 @@ void SkirmishScreenController::FillHulls(ui::Dropdown& list, const data::HullKey
     names.push_back(Services().commonStrings.GetString("Cruisers/" + hull.PrefabName() + "Name"));
   }
 
-  list.dressRow = [this](SceneObject& row, int index) {
-    const std::vector<data::HullKey>& hulls = Services().data.GetGameModel().UnlockedHulls();
-    auto& picture = row.Child("Picture").Get<ui::ObjectView>();
-    const bool isRandom = index == 0;  // shown as in ShowHull
-    picture.shows = &HullOf(hulls[isRandom ? 0 : index - 1]).GameObject();
-    if (isRandom) picture.look = "blueprint";
-  };
+  list.dressRow = [this](SceneObject& row, int index) { ShowHull(row.Child("Picture"), HullAt(index), "player"); };
   list.SetOptions(std::move(names));
   list.Select(selected);
 }
@@ -126,24 +137,18 @@ static std::string OwnLook(const data::HullKey& hull, const data::Loadout& loado
   return fits ? paint->look : "player";
 }
 
-void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const {
-  const data::GameModel& game = Services().data.GetGameModel();
-  const int index = list.Selected() - 1;
-  if (index < 0) {  // "Random" stays secret, so the blueprint of the first hull stands for it
-    view.shows = &HullOf(game.UnlockedHulls()[0]).GameObject();
-    view.look = "blueprint";
-    return;
-  }
-  const data::HullKey& hull = game.UnlockedHulls()[index];
-  view.shows = &HullOf(hull).GameObject();
-  const bool isPlayers = &view == playerCruiser;
-  view.look = isPlayers ? OwnLook(hull, *game.PlayerLoadout) : "opponent";
+void SkirmishScreenController::ShowPlayerCruiser() {
+  const data::HullKey* const hull = HullAt(playerCruiserDropdown->Selected());
+  ShowHull(*playerCruiser, hull, hull ? OwnLook(*hull, *Services().data.GetGameModel().PlayerLoadout) : "");
+}
+
+void SkirmishScreenController::ShowAICruiser() {
+  ShowHull(*aiCruiser, HullAt(aiCruiserDropdown->Selected()), "opponent");
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {
-  const std::vector<data::HullKey>& hulls = Services().data.GetGameModel().UnlockedHulls();
-  const int index = list.Selected() - 1;
-  return index < 0 ? Random::Shared().Item(hulls) : hulls[index];
+  const data::HullKey* const chosen = HullAt(list.Selected());
+  return chosen ? *chosen : Random::Shared().Item(Services().data.GetGameModel().UnlockedHulls());
 }
 
 // Makes all random choices now, so that a retry of the battle has the same cruisers.

@@ -7,7 +7,6 @@
 
 namespace warfleet::ui {
 class Dropdown;
-class ObjectView;
 }  // namespace warfleet::ui
 
 namespace warfleet::screens {
@@ -34,12 +33,14 @@ class SkirmishScreenController final : public ScreenController {
   void FillDifficulties();
   void FillStrategies();
   void FillHulls(ui::Dropdown& list, const data::HullKey* chosen);  // null: random
-  void ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const;
+  const data::HullKey* HullAt(int option) const;
+  void ShowPlayerCruiser();
+  void ShowAICruiser();
   data::HullKey GetSelectedCruiser(const ui::Dropdown& list) const;
 
   ui::Dropdown *difficultyDropdown = nullptr, *strategyDropdown = nullptr;
   ui::Dropdown *playerCruiserDropdown = nullptr, *aiCruiserDropdown = nullptr;
-  ui::ObjectView *playerCruiser = nullptr, *aiCruiser = nullptr;
+  SceneObject *playerCruiser = nullptr, *aiCruiser = nullptr;
 };
 
 }  // namespace warfleet::screens
