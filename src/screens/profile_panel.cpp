@@ -38,7 +38,7 @@ Task<> IdentityPopup::UpdateAccount() {
 }
 
 void InputNamePopupPanelController::AddFields(Fields& fields) {
-  fields.Add("charlieImage", charlieImage).Child("Window/Who/Captain");
+  fields.Add("charlieImage", charlieImage).Child("Window/Who/Captain/Portrait");
   fields.Add("inputField", inputField).Child("Window/Who/Field/Name");
   fields.Add("applyBtn", applyBtn).Child("Window/Save");
   fields.Add("spinner", spinner).Child("Window/Save/Spinner");

@@ -83,7 +83,7 @@ void MessageBoxBig::AddFields(Fields& fields) {
   fields.Add("cross", cross).Child("Panel/Window/Cross");
   fields.Add("picture", picture).Child("Panel/Window/Picture/Object");
   fields.Add("itemList", itemList).Child("Panel/Window/Items");
-  fields.Add("otherButton", otherButton).Child("Panel/Window/Other/Label");
+  fields.Add("otherButton", otherButton).Child("Panel/Window/Buttons/Other/Label");
   fields.Operation("OnOtherClick", [this] { OnOtherClick(); });
 }
 

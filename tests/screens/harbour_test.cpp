@@ -411,9 +411,9 @@ TEST_F(HarbourTest, TheHarbourSaysWhetherOnlineMatchesAreOpen) {
   hub.ShowHowFriendsMeet();
   const SceneObject& page = scene.FindObject("MessageBoxBig")->Child("Panel/Window");
   EXPECT_EQ(texts::Find("Common/WhileOffline"), TextAt(page, "Message"));
-  page.Child("Other").Get<ui::CanvasGroupButton>().TriggerClick();
+  page.Child("Buttons/Other").Get<ui::CanvasGroupButton>().TriggerClick();
   EXPECT_EQ(texts::Find("Common/HowFriendsMeet"), TextAt(page, "Message"));
-  EXPECT_FALSE(page.Child("Other").IsActive());
+  EXPECT_FALSE(page.Child("Buttons/Other").IsActive());
   ui::MessageBoxBig::Current()->HideMessage();
   Services::Current().internet = std::make_unique<FakeOffice>();
   Services::Current().authentication = std::make_unique<FakeAccount>();
