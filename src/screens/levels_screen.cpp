@@ -203,6 +203,21 @@ static void SetText(SceneObject& object, std::string_view child, const std::stri
   if (SceneObject* const label = object.FindChild(child)) label->Get<ui::Text>().SetText(text);
 }
 
+// Sets the text on the plate of a place. Widens the place if the text needs more room, so that all names have the same
+// size.
+static void SetTextOnPlate(SceneObject& place, std::string_view child, const std::string& text) {
+  SceneObject& label = place.Child(child);
+  auto& words = label.Get<ui::Text>();
+  words.SetText(text);
+
+  const auto& margins = label.Get<ui::Rect>();
+  const float neededWidth = margins.left + words.NaturalWidth() + margins.right;
+  auto& rect = place.Get<ui::Rect>();
+  const float missing = std::max(0.0f, neededWidth - rect.width);
+  rect.left -= missing / 2;
+  rect.SetWidth(rect.width + missing);
+}
+
 static std::string TextAfterHarbour(int levelNum) {
   return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterHarbour"), {std::to_string(levelNum)});
 }
@@ -230,7 +245,7 @@ static int StarsWonIn(int levelNum, const std::vector<data::CompletedLevel>& com
 static void ShowLevel(SceneObject& place, int levelNum, const data::TrashTalkData& talk, bool isUnlocked) {
   ShowCaptain(place, talk, isUnlocked);
   SetText(place, "Number", std::to_string(levelNum));
-  SetText(place, "Name", talk.EnemyName);
+  SetTextOnPlate(place, "Name", talk.EnemyName);
   for (const char* const part : {"Plate", "Name", "Badge", "Number"}) place.FindChild(part)->SetActive(isUnlocked);
   SceneObject& locked = *place.FindChild("Locked");
   locked.SetActive(!isUnlocked);
@@ -316,10 +331,10 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   const data::TrashTalkData& talk = FindTrashTalk(quest.SideLevelNum, /*isSideQuest=*/true);
   ShowCaptain(place, talk, isOpen);
   // Shows the name even if the place is locked, because the conditions of other side quests mention this captain.
-  SetText(place, "Name", talk.EnemyName);
-  SetText(place, "Prize", TextOfSideQuest(sideQuestID, isOpen, isWon));
-  place.FindChild("Checked")->SetActive(isOpen && isWon);
-  place.FindChild("New")->SetActive(isOpen && !isWon);
+  SetTextOnPlate(place, "Name", talk.EnemyName);
+  SetTextOnPlate(place, "Prize", TextOfSideQuest(sideQuestID, isOpen, isWon));
+  place.Child("Captain/Checked").SetActive(isOpen && isWon);
+  place.Child("Captain/New").SetActive(isOpen && !isWon);
 
   auto& button = place.Get<ui::CanvasGroupButton>();
   const int firstLevelOfStage = set.firstLevel - 1;  // counted from 0
