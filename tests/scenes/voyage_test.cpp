@@ -185,7 +185,8 @@ TEST_F(VoyageTest, ALostCoinBattleLeadsToTheHarbourWithTheOfferToRetry) {
   PlayFor(2);
   EXPECT_TRUE(Scenes::Current().FindObject("HubScreen"));
   EXPECT_FALSE(Scenes::Current().FindObject("TrashScreen"));
-  ASSERT_TRUE(Press("MessageBoxBig/Panel/Window/Buttons/Close")) << "a message should explain the defeat and offer another try";
+  ASSERT_TRUE(Press("MessageBoxBig/Panel/Window/Buttons/Close"))
+      << "a message should explain the defeat and offer another try";
   EXPECT_TRUE(Scenes::Current().FindObject("TrashScreen"));
 }
 
