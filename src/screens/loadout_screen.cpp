@@ -288,6 +288,7 @@ void InfiniteLoadoutScreenController::Arrange() {
   ArrangeSlip(isWide && areHulls);
   ArrangeLimit(areHeckles);
   ArrangeButtons(isWide && areHulls);
+  FitDetails();
 }
 
 void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
@@ -378,26 +379,30 @@ void InfiniteLoadoutScreenController::PutButtonOnSlip(ui::Rect& button) const {
   button.bottom = roomBelowSlip + padding;
 }
 
+// Returns the lower margin of an element that stands on this one.
+static float BottomAbove(const ui::Rect& element) {
+  constexpr float gap = 10;
+  return element.bottom + element.height + gap;
+}
+
 // Places the select button and the browser for colours and variants.
 void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
   ui::Rect& selectArea = ui::Rect::Of(*selectButton);
   ui::Rect& browserArea = ui::Rect::Of(*browser);
-  // The select button replaces the deselect button, and the browser replaces the compared details.
-  const ui::Rect& deselectArea = ui::Rect::Of(*deselectButton);
-  const ui::Rect& comparedArea = ui::Rect::Of(comparedDetails->GameObject());
+  const ui::Rect& deselectArea = ui::Rect::Of(*deselectButton);  // the select button replaces it
   if (isWide) {
     PutButtonOnSlip(selectArea);
     const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
     browserArea.top = detailsArea.top;  // above the ship, beside her details
     browserArea.left = detailsArea.right;
-    browserArea.right = ui::None;
+    browserArea.bottom = browserArea.right = ui::None;
   } else {
     selectArea.right = deselectArea.right;
     selectArea.width = deselectArea.width;
     selectArea.bottom = deselectArea.bottom;
-    browserArea.top = comparedArea.top;
-    browserArea.left = ui::None;
-    browserArea.right = comparedArea.right;
+    browserArea.top = browserArea.left = ui::None;
+    browserArea.bottom = BottomAbove(ui::Rect::Of(*limit));
+    browserArea.right = deselectArea.right;
   }
   selectArea.Changed();
   browserArea.Changed();
@@ -411,6 +416,16 @@ void InfiniteLoadoutScreenController::ArrangeLimit(bool isOnSlip) {
   button.right = button.bottom = limitArea.right = isOnSlip ? marginOnSlip : margin;
   limitArea.bottom = button.bottom + heightOfButton;
   for (ui::Rect* const area : {&button, &limitArea}) area->Changed();
+}
+
+// Lets the details reach down to the browser for variants or, if it is hidden, to the limit. In a comparison, they
+// leave room for the details of the compared item.
+void InfiniteLoadoutScreenController::FitDetails() {
+  ui::Rect& area = ui::Rect::Of(details->GameObject());
+  const float bottom = BottomAbove(ui::Rect::Of(browser->IsActive() ? *browser : *limit));
+  const float room = _arrangedFor.y - area.top - bottom;
+  area.height = _compared ? ui::Rect::Of(comparedDetails->GameObject()).height : room / area.GameObject().scale.y;
+  area.Changed();
 }
 
 void InfiniteLoadoutScreenController::RemovePlans() {
@@ -637,7 +652,7 @@ void InfiniteLoadoutScreenController::SelectItem(size_t index) {
     MakeOld(item.key);
     ShowCategories();
   }
-  for (const Item& other : _items) other.card->SetIsSelected(&other == &item);
+  for (const Item& other : _items) other.card->SetIsSelected(&other == &item || other.key == _compared);
   UpdateCard(item);
 
   _options = FindOptions(item.key);
@@ -721,6 +736,7 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   ShowOption();
   ShowComparison();
   FitShipBelowBrowser(isHullAlone);
+  FitDetails();
 }
 
 // Makes room for the browser for colours, which is above a ship that is shown alone.

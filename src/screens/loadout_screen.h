@@ -95,6 +95,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void PutButtonOnSlip(ui::Rect& button) const;
   void ArrangeButtons(bool isWide);
   void ArrangeLimit(bool isOnSlip);
+  void FitDetails();
   void SelectItem(size_t index);
   void ShowItemDetails();
   void FitShipBelowBrowser(bool isHullAlone);

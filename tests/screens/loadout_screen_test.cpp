@@ -102,6 +102,18 @@ TEST_F(LoadoutScreenTest, ATallerWindowIsFilledAtOnce) {
   EXPECT_FLOAT_EQ(before + 360, slip.Size().y);
 }
 
+TEST_F(LoadoutScreenTest, TheDetailsReachDownToTheLimitInAnyWindow) {
+  const SceneObject& screen = Open(ItemType::Defence).GameObject();
+  for (const int height : {1080, 1440}) {
+    Screen::Current() = {.width = 1920, .height = height};
+    scene.Run(0.2);
+    const Bounds details = ui::Rect::Of(screen.Child("Details")).ScreenBox();
+    const Bounds limit = ui::Rect::Of(screen.Child("Limit")).ScreenBox();
+    EXPECT_NEAR(limit.max.y + 10, details.min.y, 2) << height;
+  }
+  Screen::Current() = {};
+}
+
 // In this window, the scroll bar takes the place of a seventh card.
 TEST_F(LoadoutScreenTest, TheSlipLeavesRoomForAllCardsOnAPhone) {
   for (const data::BuildingKey& building : data::StaticPrefabKeys::Buildings::AllKeys()) {
@@ -180,6 +192,7 @@ TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
   cards[1]->Get<LoadoutCard>().TriggerClick();
   screen.ToggleComparison();
   EXPECT_TRUE(cards[0]->Get<ui::ButtonLook>().IsSelected());
+  EXPECT_TRUE(cards[1]->Get<ui::ButtonLook>().IsSelected()) << "both compared cruisers should be marked";
   EXPECT_NE(name("Details"), name("Compared"));
 }
 
