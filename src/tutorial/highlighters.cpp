@@ -18,19 +18,20 @@ static Bounds WholeScreen() {
   return {{}, {static_cast<float>(Screen::Current().width), static_cast<float>(Screen::Current().height)}};
 }
 
-// Returns how wide the frame is in pixels.
+// Returns the space in pixels that the frame needs beside the edge of the screen.
 static float FindThickness(const SceneObject& highlighter) {
-  constexpr float thicknessInUnits = 12;  // of the corners, with their dark outline
+  constexpr float thicknessInUnits = 11;  // of the corners with their dark outline, and of a gap
   return thicknessInUnits * ui::Rect::Of(*highlighter.Parent()).PixelsPerUnit();
 }
 
 // Returns the highlighted area. If the edge of the screen leaves no room for the whole border on one side, the border
-// is narrower on all sides, so that the frame is even.
+// is narrower on all sides, so that the frame is even. The frame may cover the object's outline, but no more.
 static Bounds FindArea(const HighlightArgs& args, float thickness) {
+  constexpr float outlineInPixels = 3;
   const Vector2 low = args.BottomLeftPosition(), high = low + args.Size();
   const Vector2 roomAtTopRight = WholeScreen().max - high;
   const float room = std::min({low.x, low.y, roomAtTopRight.x, roomAtTopRight.y});
-  const float missing = std::clamp(thickness - room, 0.0f, borderInPixels);
+  const float missing = std::clamp(thickness - room, 0.0f, borderInPixels + outlineInPixels);
   return {low + Vector2{missing, missing}, high - Vector2{missing, missing}};
 }
 
@@ -156,12 +157,13 @@ void FourSquareHighlighter::Place() {
 
 // ---------------------------------------------------------------- the arrow
 
-// Distance from the arrow's head to the highlighted object, and how far the arrow swings back and forth.
-static constexpr float gap = 12, swing = 12;
+// Distance from the arrow's head to the frame, and how far the arrow swings back and forth.
+static constexpr float gap = 4, swing = 12;
 
+// The limit depends on the size of the window, so that the same objects have an arrow in all windows.
 bool ArrowCalculator::ShouldShowArrow(Vector2 highlightableSize) const {
-  constexpr float cutoffSizeInPixels = 800;
-  return highlightableSize.Length() < cutoffSizeInPixels;
+  constexpr float cutoffSizeInPixels = 800, usualHeightInPixels = 1080;
+  return highlightableSize.Length() * usualHeightInPixels < cutoffSizeInPixels * _camera.PixelHeight();
 }
 
 ArrowDirection ArrowCalculator::FindArrowDirection(Vector2 highlightableCenterPosition) const {
@@ -192,7 +194,8 @@ void ArrowHighlighter::AddFields(Fields& fields) {
 
 void ArrowHighlighter::Highlight(const HighlightArgs& args) {
   if (!_calculator->ShouldShowArrow(args.Size())) return Unhighlight();
-  _goal = FindPose(args);
+  const Bounds framed = FindArea(args, FindThickness(GameObject()));
+  _goal = FindPose({args.CenterPosition(), framed.min, framed.Size()});
   if (GameObject().IsActive()) return;  // ShowLate glides to the new goal
 
   constexpr float startDistance = 200;

@@ -42,6 +42,10 @@ Tutorial::~Tutorial() {
 void Tutorial::AddFields(Fields& fields) {
   fields.Add("battleScene", battleScene).Optional();
   fields.Add("highlighterInitialiser", highlighterInitialiser).Child("Highlighter");
+  fields.Add("speeds", speeds).Optional();
+  fields.Add("views", views).Optional();
+  fields.Add("buildMenu", buildMenu).Optional();
+  fields.Add("menuButton", menuButton).Optional();
 }
 
 void Tutorial::OnCreated() {
@@ -80,6 +84,7 @@ void Tutorial::Prepare() {
   provider.GetGameModel().HasAttemptedTutorial = true;  // set now, because the player may leave early
   provider.SaveGame();
 
+  for (ui::CanvasGroup* const buttons : {speeds, views, buildMenu}) buttons->alpha = 0;
   _panel = &_parts->hud.Explanation();
   Cruiser& player = _parts->battle.Mine();
   constexpr int extraDrones = 4;
@@ -364,12 +369,14 @@ Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpe
 Task<IBuilding*> Tutorial::Order(BuildingCategory category, const IPrefabKey& key, SlotSpecification wanted,
                                  std::string text) {
   SayWords(text);
+  _isOrdering = true;
   co_await OpenCategory(category);
 
   ISlot& slot = *_parts->battle.Mine().SlotAccessor().GetFreeSlot(wanted);
   Permit(&key, &slot);
   co_await PlaceBuilding(CardOf(category, key), slot);
   Permit(nullptr, nullptr);
+  _isOrdering = false;
   co_return slot.Building().Value();
 }
 
@@ -485,9 +492,33 @@ void Tutorial::PressHighlighted() {
       {{Kind::Move, place}, {Kind::Down, place}, {Kind::Up, place}, {Kind::Move, input.pointerPosition}});
 }
 
+static void Fade(ui::CanvasGroup& buttons, float alpha, float maxChange) {
+  buttons.alpha += Clamp(alpha - buttons.alpha, -maxChange, maxChange);
+  buttons.blocksPointer = alpha > 0;
+}
+
+// Hides buttons that the player can't use yet. They appear when a step needs them, or when a key does the same.
+void Tutorial::FadeButtons() {
+  constexpr float fadeTimeInS = 0.25f, shown = 1, dimmed = 0.5f, hidden = 0;
+  const float maxChange = GetScene().GetClock().UnscaledDeltaTime() / fadeTimeInS;
+  Hud& hud = _parts->hud;
+  const bool isSpeedChanged = !hud.Speeds().NormalSpeedButton().IsSelected();
+  const bool isCategoryOpen = hud.GetBuildMenu().SelectorPanel().State().Value() != ui::PanelState::Hidden;
+  const bool canChangeSpeed = hud.Filters().SpeedButtons().IsMatch();
+  const bool canChangeView = _parts->navigation.NavigationButtonsFilter.IsMatch();
+  Fade(*speeds, canChangeSpeed || isSpeedChanged ? shown : hidden, maxChange);
+  Fade(*views, canChangeView ? shown : hidden, maxChange);
+  Fade(*buildMenu, _isOrdering || isCategoryOpen ? shown : hidden, maxChange);
+
+  // The menu can be opened at any time, but shouldn't outshine what is highlighted.
+  const bool isMenuExplained = _step == "Steps/MainMenu";
+  Fade(*menuButton, _highlighted && !isMenuExplained ? dimmed : shown, maxChange);
+}
+
 void Tutorial::ShowLate(float) {
   std::erase_if(_waits, [](const Wait& wait) { return wait.raised.IsDone(); });
   if (!_highlighter) return;
+  FadeButtons();
   if (_highlighted) {
     _highlighter->Highlight(_highlighted());
   } else {

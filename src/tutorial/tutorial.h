@@ -16,6 +16,9 @@ class BattleSceneGod;
 class IExplanationPanel;
 struct TutorialParts;
 }  // namespace warfleet::battle
+namespace warfleet::ui {
+class CanvasGroup;
+}
 namespace warfleet::tutorial {
 
 class HighlighterInitialiser;
@@ -28,7 +31,7 @@ class Tutorial final : public Component {
   void AddFields(Fields& fields) override;
   void OnCreated() override;
   void ShowFrame(float deltaTime) override;  // keys press the highlighted object; the text adapts to the input device
-  void ShowLate(float deltaTime) override;   // moves the highlight along with moving objects
+  void ShowLate(float deltaTime) override;   // moves the highlight along with moving objects, and fades buttons
 
   bool IsCompleted() const { return _isCompleted; }
   const std::string& CurrentStep() const { return _step; }  // the key of the displayed text
@@ -91,12 +94,15 @@ class Tutorial final : public Component {
   Place On(const battle::ISlot& slot) const;
   bool IsAnswerShown() const;
   void PressHighlighted();
+  void FadeButtons();
   void End();
 
   std::string NameOf(const IPrefabKey& building) const;
 
   battle::BattleSceneGod* battleScene = nullptr;
   HighlighterInitialiser* highlighterInitialiser = nullptr;
+  // Buttons that distract the player from steps that don't need them.
+  ui::CanvasGroup *speeds = nullptr, *views = nullptr, *buildMenu = nullptr, *menuButton = nullptr;
   ICoreHighlighter* _highlighter = nullptr;
   std::unique_ptr<battle::TutorialParts> _parts;
   battle::IExplanationPanel* _panel = nullptr;
@@ -110,6 +116,7 @@ class Tutorial final : public Component {
   std::string _step;
   std::vector<std::string> _names;      // inserted into the text of the current step
   std::optional<InputDevice> _saidFor;  // device that the text is for; empty: the text stays when the device changes
+  bool _isOrdering = false;             // the player has to choose a building and its slot
   bool _isCompleted = false;
   bool _hasEnded = false;  // a cruiser has sunk, and no text or highlight may cover it
 };

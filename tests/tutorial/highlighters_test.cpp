@@ -28,7 +28,7 @@ class HighlightersTest : public testing::Test {
 };
 
 TEST_F(HighlightersTest, FrameAndArrowStayOnTheScreenBesideWhatTheyShow) {
-  const Vector2 size{160, 120};
+  const Vector2 size{160, 120}, border{16, 16};
   for (const Vector2 window : {Vector2{1920, 1080}, Vector2{1024, 768}, Vector2{2400, 1080}}) {
     Screen::Current() = {.width = static_cast<int>(window.x), .height = static_cast<int>(window.y)};
     scene.Run(0.02);
@@ -43,9 +43,8 @@ TEST_F(HighlightersTest, FrameAndArrowStayOnTheScreenBesideWhatTheyShow) {
         ASSERT_TRUE(arrow.IsActiveInScene());
         const Bounds picture = ui::Rect::Of(arrow.Child("Picture")).ScreenBox(),
                      point = ui::Rect::Of(arrow).ScreenBox();
-        const Bounds lit = Bounds::Around(centre, size);
-        EXPECT_FALSE(lit.Contains(point.Centre()) || lit.Contains(picture.Centre()));
-        EXPECT_LT(Distance(point.Centre(), centre), size.Length());
+        const Bounds object = Bounds::Around(centre, size - border * 2);
+        EXPECT_FALSE(object.Contains(point.Centre()) || object.Contains(picture.Centre()));
         const Bounds screen{{-1, -1}, window + Vector2{1, 1}};
         EXPECT_TRUE(screen.Contains(picture.min) && screen.Contains(picture.max));
         Bounds frame = Bounds::Around(centre, {});
@@ -56,6 +55,9 @@ TEST_F(HighlightersTest, FrameAndArrowStayOnTheScreenBesideWhatTheyShow) {
           frame.Include(box.max);
         }
         EXPECT_LT(Distance(frame.Centre(), centre), 2) << "the frame should be even";
+        const Vector2 nearest{Clamp(point.Centre().x, frame.min.x, frame.max.x),
+                              Clamp(point.Centre().y, frame.min.y, frame.max.y)};
+        EXPECT_LT(Distance(point.Centre(), nearest), 20) << "the arrow should point at the frame from close by";
       }
     }
   }

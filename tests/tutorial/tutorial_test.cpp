@@ -79,5 +79,19 @@ TEST_F(TutorialTest, OnePressIsOneStep) {
   EXPECT_FALSE(ButtonAt({"Menu/Menu/Buttons/Resume"})) << "the menu opened before its explanation was read";
 }
 
+TEST_F(TutorialTest, ButtonsAppearWhenAStepNeedsThemOrAKeyPressesThem) {
+  const auto isShown = [](const char* parent, const char* buttons) {
+    return Scenes::Current().FindObject(parent)->Child(buttons).Get<ui::CanvasGroup>().alpha > 0;
+  };
+  PlayFor(2, InputScript("1.5 key Space"));
+  EXPECT_FALSE(isShown("Navigation", "Buttons") || isShown("Hud", "Speeds") || isShown("Hud", "BuildMenu"));
+  PlayFor(3, InputScript("0.1 key Return\n1 key Escape"));
+  ASSERT_EQ("Steps/NavigationButtons/Buttons", tutorial->CurrentStep());
+  EXPECT_TRUE(isShown("Navigation", "Buttons"));
+  EXPECT_FALSE(isShown("Hud", "Speeds"));
+  PlayFor(1, InputScript("0.1 key 3"));
+  EXPECT_TRUE(isShown("Hud", "Speeds")) << "the player should see why the battle runs faster";
+}
+
 }  // namespace
 }  // namespace warfleet::tutorial
