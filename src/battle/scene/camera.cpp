@@ -267,12 +267,13 @@ float ViewLift::FindAside() const {
   return 2 * towardsMiddle * Clamp(nearness, 0, 1);
 }
 
-// Returns how much to enlarge the widest views, so that the last building at each stern is in view.
+// Returns how much to enlarge the view: the widest views so that the last building at each stern is in view, and closer
+// views while the sea is raised, so that aircraft over the cruiser stay below the upper bar.
 float ViewLift::FindWidening() const {
-  constexpr float roomAstern = 0.045f;
+  constexpr float roomAstern = 0.045f, perLift = 2, most = 0.12f;
   const float halfWidth = camera->orthographicSize * camera->Aspect();
-  const float share = (halfWidth - almostWidestView) / (widestView - almostWidestView);
-  return roomAstern * Clamp(share, 0, 1);
+  const float share = Clamp((halfWidth - almostWidestView) / (widestView - almostWidestView), 0, 1);
+  return Lerp(std::min(perLift * camera->lift, most), roomAstern, share);
 }
 
 // Called in each frame. Returns whether the sea still waits before it sinks to the wanted height, because panels often
