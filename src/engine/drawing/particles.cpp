@@ -409,8 +409,7 @@ static void DrawJoined(Painter& painter, const Picture* picture, std::span<const
   painter.Spots(picture, spots, shades.front().light);
 }
 
-// Returns how much larger this picture is than the usual one. Softer pictures are larger, because the same shape needs
-// room for its soft edge.
+// Returns how much larger this picture is than the usual one, so that what they show keeps its size.
 static float ScaleOf(const Picture* picture, const Picture* usual) {
   if (picture == usual || !picture || !usual) return 1;
   return picture->box.Size().x / usual->box.Size().x;

@@ -88,7 +88,7 @@ class ParticleSystem final : public Component {
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
   float fadesFrom = 0;                         // fraction of a particle's life after which its colour begins to change
-  std::vector<const Picture*> fadesThrough;    // shown in turn while a particle fades, such as softer and softer smoke
+  std::vector<const Picture*> fadesThrough;    // shown in turn while a particle fades, such as a splash that sinks back
   std::vector<const Picture*> tumblesThrough;  // pictures shown in a loop instead of `texture`, such as a spinning coin
   float tumbles = 2;                           // loops per second
   // Particles that fall to the height of this other system end there, and it emits a burst: a splash on the sea.
