@@ -98,6 +98,11 @@ class SameLook {
       }
       if (&hosts[i]->Type() == &TypeOf<SpriteRenderer>())
         Compare(static_cast<SpriteRenderer&>(*hosts[i]), static_cast<SpriteRenderer&>(*guests[i]), where);
+      if (&hosts[i]->Type() == &TypeOf<Outline>()) {
+        const Outline &host = static_cast<Outline&>(*hosts[i]), &guest = static_cast<Outline&>(*guests[i]);
+        ExpectNear(host.colour.a, guest.colour.a, 0.3f, where, "outline");
+        Expect(host.showsSide, guest.showsSide, where, "line in the side's colour");
+      }
       if (&hosts[i]->Type() == &TypeOf<LineRenderer>())
         Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, "line");
       if (&hosts[i]->Type() == &TypeOf<ParticleSystem>()) {
@@ -132,7 +137,6 @@ class SameLook {
     Expect(sheet(host.sprite), sheet(guest.sprite), where, "kind of picture");
     Expect(host.paint.look, guest.paint.look, where, "look");
     ExpectNear(host.paint.colour.a, guest.paint.colour.a, 0.3f, where, "strength");
-    ExpectNear(host.paint.outline.a, guest.paint.outline.a, 0.3f, where, "outline");
     ExpectNear(host.built, guest.built, 0.1f, where, "built");
   }
 

@@ -69,6 +69,8 @@ void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healt
   _parent = &parent;
   _healthBar = &healthBar;
   _inGameRenderers = GetInGameRenderers();
+  _outline = &GameObject().GetBelow<Outline>();
+  _outline->pictures = _inGameRenderers;
   _progressDisplay = &GameObject().GetBelow<BuildableProgressController>();
   _progressDisplay->Initialise(*this, _inGameRenderers);
   _damageCapabilities.clear();
@@ -282,9 +284,7 @@ void Buildable::SetBuildableState(BuildableState state) {
 
 void Buildable::EnableRenderers(bool areEnabled) { _progressDisplay->ShowProgress(areEnabled ? 1.0f : 0.0f); }
 
-void Buildable::SetColor(Colour colour) {
-  for (SpriteRenderer* renderer : _inGameRenderers) renderer->paint.outline = TargetColours::OutlineOf(colour);
-}
+void Buildable::SetColor(Colour colour) { _outline->colour = TargetColours::OutlineOf(colour); }
 
 std::string Buildable::PrefabName() const {
   const std::string& name = _parent ? _parent->name : GameObject().name;

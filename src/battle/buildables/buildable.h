@@ -10,6 +10,7 @@
 namespace warfleet {
 class AudioClip;
 class ClickHandler;
+class Outline;
 class SpriteRenderer;
 }  // namespace warfleet
 
@@ -134,6 +135,7 @@ class Buildable : public Target, public virtual IBuildable {
   void SetBuildableState(BuildableState state);
   void SetBuildProgress(float buildProgress);
   void EnableRenderers(bool areEnabled);
+  Outline& GetOutline() const { return *_outline; }
   void AddDamageStats(IDamageCapability& damageCapability);
   void ForgetDamageStats() { _damageCapabilities.clear(); }
   void SetName(std::string name, std::string description);
@@ -170,6 +172,7 @@ class Buildable : public Target, public virtual IBuildable {
   SceneObject* _parent = nullptr;
   HealthBarController* _healthBar = nullptr;
   BuildableProgressController* _progressDisplay = nullptr;
+  Outline* _outline = nullptr;
   ISmokeInitialiser* _smokeInitialiser = nullptr;
   ClickHandler* _clickHandler = nullptr;
   IUIManager* _uiManager = nullptr;

@@ -55,6 +55,16 @@ void BaseProgressBarController::SetOpacity(float opacity) {
   progressSoFar->colour.a = std::min(1.0f, 2 * opacity);  // the fill, which shows the side's colour, fades last
 }
 
+void BaseProgressBarController::SetThickness(float factor) {
+  progressBarOutline->GameObject().scale.y = progressSoFar->GameObject().scale.y = factor;
+}
+
+// Returns 0 up to the view of one cruiser, and 1 in the view of the whole battle.
+static float FindWideness(float viewWidthInM) {
+  constexpr float oneCruiserInM = 70, wholeBattleInM = 95;
+  return Clamp((viewWidthInM - oneCruiserInM) / (wholeBattleInM - oneCruiserInM), 0, 1);
+}
+
 void HealthBarController::AddFields(Fields& fields) {
   BaseProgressBarController::AddFields(fields);
   fields.Add("variantIcon", variantIcon).Child("VariantIcon").Optional();
@@ -133,20 +143,33 @@ void HealthBarController::ShowLate(float deltaTime) {
   ShowVariantIfDamaged();
   const bool isHidden = !AreImagesEnabled();
   if (isHidden) return Sleep();  // until SetShown calls Wake
-  SetOpacity(FindOpacity());
-  Grow();
+  const Camera* const camera = Camera::Main(GetScene());
+  const float viewWidthInM = camera ? camera->Height() * camera->Aspect() : 0;
+  SetOpacity(FindOpacity(viewWidthInM));
+  Grow(viewWidthInM);
   if (_followDamagable) Place();
 }
 
-// Makes the bar larger in wide views, where it would become too thin to read.
-void HealthBarController::Grow() {
-  constexpr float widthAtUsualSizeInM = 70, largest = 1.4f;
-  const Camera* const camera = Camera::Main(GetScene());
-  if (!camera) return;
-  GameObject().scale = _usualScale * Clamp(camera->Height() * camera->Aspect() / widthAtUsualSizeInM, 1, largest);
+// Makes the bar larger in wide views, and thicker still, because it would become too thin to read.
+void HealthBarController::Grow(float viewWidthInM) {
+  constexpr float widthAtUsualSizeInM = 70, largest = 1.4f, thickest = 1.35f;
+  const float growth = std::max(1.0f, viewWidthInM / widthAtUsualSizeInM);
+  GameObject().scale = _usualScale * std::min(growth, largest);
+  SetThickness(std::min(growth, thickest));
 }
 
-float HealthBarController::FindOpacity() const {
+float HealthBarController::FindOpacity(float viewWidthInM) const {
+  return FindOpacityNearby() * (IsMinor() ? 1 - FindWideness(viewWidthInM) : 1);
+}
+
+// Returns whether the bar may be left out where many of them would hide the fight.
+bool HealthBarController::IsMinor() const {
+  constexpr float barelyScratched = 0.9f, halfDestroyed = 0.5f;
+  const bool isInCrowd = _drawnAside && _drawnAside->isInCrowd;
+  return progressSoFar->fillAmount > (isInCrowd ? halfDestroyed : barelyScratched);
+}
+
+float HealthBarController::FindOpacityNearby() const {
   constexpr float seenForS = 1.2f, fadesForS = 0.4f, dimmedOpacity = 0.5f;
   const float fading = 1 - (_sinceChange - seenForS) / fadesForS;
   const bool isBeingBuilt = IsBeingBuilt();

@@ -24,6 +24,7 @@ class BaseProgressBarController : public Component {
   void UpdateSize(float width, float height);
   bool AreImagesEnabled() const;
   void SetOpacity(float opacity);
+  void SetThickness(float factor);  // relative to the template
 
  protected:
   FillImage* progressSoFar = nullptr;
@@ -62,8 +63,10 @@ class HealthBarController final : public BaseProgressBarController {
   void ShowSide();
   void ShowVariantIfDamaged();
   void OnHealthChanged();
-  float FindOpacity() const;
-  void Grow();
+  bool IsMinor() const;
+  float FindOpacityNearby() const;
+  float FindOpacity(float viewWidthInM) const;
+  void Grow(float viewWidthInM);
   SceneObject* variantIcon = nullptr;
   bool manualOffsetOverride = false;
   Vector2 manualOffset;

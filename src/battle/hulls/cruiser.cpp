@@ -105,6 +105,8 @@ void Cruiser::StaticInitialise(const ILocTable& commonStrings) {
   Target::StaticInitialise(commonStrings);
   _collider = &GameObject().Get<Collider>();
   _drawing = &GameObject().Get<SpriteRenderer>();
+  _outline = &GameObject().GetBelow<Outline>();
+  _outline->pictures = {_drawing};
   _slotWrapper = &GameObject().GetBelow<SlotWrapperController>();
   _slotWrapper->StaticInitialise();
   _fog = &GameObject().GetBelow<FogOfWar>();
@@ -275,7 +277,7 @@ void Cruiser::ShowDestroyed() {
 }
 
 Vector2 Cruiser::Size() const { return _collider->WorldBounds().Size(); }
-void Cruiser::SetColor(Colour colour) { _drawing->paint.outline = TargetColours::OutlineOf(colour); }
+void Cruiser::SetColor(Colour colour) { _outline->colour = TargetColours::OutlineOf(colour); }
 const Picture* Cruiser::Sprite() const { return _drawing->sprite; }
 ISlotAccessor& Cruiser::SlotAccessor() const { return *_slotWrapper; }
 ISlotNumProvider& Cruiser::SlotNumProvider() const { return *_slotWrapper; }

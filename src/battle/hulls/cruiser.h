@@ -9,6 +9,7 @@
 namespace warfleet {
 class ClickHandler;
 class Collider;
+class Outline;
 class SpriteRenderer;
 }  // namespace warfleet
 
@@ -162,7 +163,8 @@ class Cruiser : public Target, public virtual ICruiser {
   std::optional<CruiserArgs> _args;
   Collider* _collider = nullptr;
   SceneObject* _sideColourBand = nullptr;  // shows the side's colour when a bodykit hides it on the hull
-  SpriteRenderer* _drawing = nullptr;      // cached, because the camera still needs it after the cruiser has sunk
+  Outline* _outline = nullptr;
+  SpriteRenderer* _drawing = nullptr;  // cached, because the camera still needs it after the cruiser has sunk
   SlotWrapperController* _slotWrapper = nullptr;
   FogOfWar* _fog = nullptr;
   ClickHandler* _clickHandler = nullptr;

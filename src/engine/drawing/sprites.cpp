@@ -8,15 +8,14 @@
 
 namespace warfleet {
 
-static const RegisterComponents<SpriteRenderer, FillImage, LineRenderer, BoltRenderer, TrailRenderer, WorldText,
-                                PaintBelow, DrawnAside>
+static const RegisterComponents<SpriteRenderer, Outline, FillImage, LineRenderer, BoltRenderer, TrailRenderer,
+                                WorldText, PaintBelow, DrawnAside>
     registered;
 
 void Paint::AddFields(Fields& fields) {
   fields.Add("look", look);
   fields.Add("colour", colour);
   fields.Add("added", added);
-  fields.Add("outline", outline);
   fields.Add("lamps", lamps).Within(0, 1);
 }
 
@@ -113,23 +112,6 @@ Bounds SpriteRenderer::WorldBounds() const {
   return GameObject().ToWorld().Box(box);
 }
 
-// Draws the picture's silhouette shifted in all directions: by the full width of the outline for a round edge, and by
-// half of that width to close the gaps beside thin lines.
-static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const Bounds& box) {
-  constexpr float widthInPixels = 6;
-  const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit());
-  const PictureStyle style{
-      .colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};
-  const auto drawRing = [&](float radius, int copies) {
-    for (int i = 0; i < copies; ++i) {
-      const Vector2 shift = UnitVector(360.0f * static_cast<float>(i) / static_cast<float>(copies)) * radius;
-      painter.Picture(*renderer.sprite, {box.min + shift, box.max + shift}, style);
-    }
-  };
-  drawRing(width, 20);
-  drawRing(width / 2, 8);
-}
-
 // Draws the finished part below, the blueprint above, and the glow of welding along the seam.
 static void DrawUnfinished(Painter& painter, const SpriteRenderer& renderer, const Bounds& box, PictureStyle style) {
   const Picture& sprite = *renderer.sprite;
@@ -157,8 +139,6 @@ static void DrawUnfinished(Painter& painter, const SpriteRenderer& renderer, con
 void SpriteRenderer::Draw(Painter& painter) const {
   if (!sprite) return;
   Bounds box = BoxOf(sprite, size);
-  if (paint.outline.a > 0 && !painter.state.isPreview) DrawOutline(painter, *this, box);
-
   const PictureStyle style{.colour = paint.colour,
                            .added = paint.added,
                            .light = light,
@@ -174,6 +154,60 @@ void SpriteRenderer::Draw(Painter& painter) const {
     box = {{box.max.x, box.min.y}, {box.max.x + width, box.max.y}};
     painter.Picture(*sprite, box, style);
   }
+}
+
+// Draws the silhouettes of all pictures, shifted by `radius` pixels in all directions.
+void Outline::DrawRing(Painter& painter, float radius, int copies, const Colour& ringColour) const {
+  const Affine before = painter.state.frame;
+  const Affine fromWorld = before * GameObject().ToWorld().Inverse();
+  for (const SpriteRenderer* const picture : pictures) {
+    if (!picture->sprite || !picture->IsActiveAndEnabled()) continue;
+    const Affine frame = fromWorld * picture->GameObject().ToWorld();
+    const Bounds box = BoxOf(picture->sprite, picture->size);
+    const PictureStyle style{.colour = ringColour,
+                             .flipX = picture->flipX,
+                             .flipY = picture->flipY,
+                             .look = picture->paint.look,
+                             .asSilhouette = true};
+    for (int i = 0; i < copies; ++i) {
+      const Vector2 shift = UnitVector(360.0f * static_cast<float>(i) / static_cast<float>(copies)) * radius;
+      painter.state.frame = Affine{1, 0, 0, 1, shift.x, shift.y} * frame;
+      painter.Picture(*picture->sprite, box, style);
+    }
+  }
+  painter.state.frame = before;
+}
+
+// Draws two lines: a pale one keeps the coloured one apart from the pictures, because next to a red ship it would
+// vanish, and without it, it would look like fire.
+void Outline::DrawSelection(Painter& painter, float pixel) const {
+  constexpr Colour cream = Colour::Bytes(255, 244, 214);
+  DrawRing(painter, 7 * pixel, 24, colour);
+  DrawRing(painter, 4.5f * pixel, 8, colour);  // fills the gaps beside thin masts
+  DrawRing(painter, 2.8f * pixel, 10, cream);
+}
+
+// Draws a thin line in the side's colour: the looks "player" and "opponent" are also names of colours.
+void Outline::DrawSide(Painter& painter, float pixel, float viewWidthInM) const {
+  constexpr float invisibleAtM = 60, clearAtM = 90, whiteness = 0.2f;
+  const float strength = Clamp((viewWidthInM - invisibleAtM) / (clearAtM - invisibleAtM), 0, 1);
+  Colour side;
+  if (strength == 0 || !ParseColour(painter.state.look, side)) return;
+  DrawRing(painter, 1.8f * pixel, 4, Lerp(side, Colour{}, whiteness).WithAlpha(strength));
+}
+
+void Outline::Draw(Painter& painter) const {
+  const bool isSelected = colour.a > 0;
+  const bool isVisible = isSelected || showsSide;
+  if (!isVisible || painter.state.isPreview) return;
+
+  constexpr float usualViewHeight = 720;  // pixels; in larger windows, the lines are wider
+  const Painter::ClipArea& view = painter.state.clip;
+  const float pixel = static_cast<float>(view.bottom - view.top) / usualViewHeight;
+  if (isSelected) return DrawSelection(painter, pixel);
+
+  const float pixelsPerMetre = painter.state.world.Vector({1, 0}).Length();
+  DrawSide(painter, pixel, static_cast<float>(view.right - view.left) / pixelsPerMetre);
 }
 
 void FillImage::AddFields(Fields& fields) {

@@ -20,11 +20,10 @@ enum class Light {
 };
 
 struct Paint {
-  std::string look;            // "opponent", "blueprint", a bodykit; empty: the look of the nearest parent that has one
-  Colour colour;               // multiplied with the picture
-  Colour added{0, 0, 0, 0};    // added to the picture where it isn't transparent; black changes nothing
-  Colour outline{0, 0, 0, 0};  // around the picture's shape, equally wide at any zoom
-  float lamps = 1;             // how brightly the picture's lamps shine at night, 0 to 1
+  std::string look;          // "opponent", "blueprint", a bodykit; empty: the look of the nearest parent that has one
+  Colour colour;             // multiplied with the picture
+  Colour added{0, 0, 0, 0};  // added to the picture where it isn't transparent; black changes nothing
+  float lamps = 1;           // how brightly the picture's lamps shine at night, 0 to 1
   void AddFields(Fields& fields);
 };
 
@@ -89,6 +88,22 @@ class SpriteRenderer final : public Component, public virtual IPictured, public 
   int repeat = 1;  // number of copies side by side, towards the right; used for the sea
 
   Bounds WorldBounds() const;  // valid even before it is first drawn
+};
+
+// A line around the common shape of several pictures, such as a turret and its barrels. It is equally wide at any zoom.
+// Its object must be drawn before those of the pictures.
+class Outline final : public Component {
+ public:
+  void Draw(Painter& painter) const override;
+
+  std::vector<SpriteRenderer*> pictures;
+  Colour colour{0, 0, 0, 0};  // of what is selected; transparent for everything else
+  bool showsSide = false;     // in wide views, a thin line shows whose it is
+
+ private:
+  void DrawSelection(Painter& painter, float pixel) const;
+  void DrawSide(Painter& painter, float pixel, float viewWidthInM) const;
+  void DrawRing(Painter& painter, float radius, int copies, const Colour& ringColour) const;
 };
 
 // A picture in the world that is shown only in part, like a progress bar: from the left, from the bottom or clockwise.

@@ -6,6 +6,7 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
 #include "core/i_loc_table.h"
+#include "engine/drawing/sprites.h"
 #include "engine/files/picture.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/physics.h"
@@ -105,6 +106,7 @@ void Unit::SimulateStep(float deltaTime) {
 
 void Unit::ShowCompleted() {
   Buildable::ShowCompleted();
+  GetOutline().showsSide = true;
   _engineAudioSource->spatialBlend = 1;
   _engineAudioSource->looping = true;
   _engineAudioSource->Play();
@@ -118,6 +120,7 @@ void Unit::OnDestroyed() {
 void Unit::ShowDestroyed() {
   EndCurrentLife();
   Buildable::ShowDestroyed();
+  GetOutline().showsSide = false;
   _engineAudioSource->Stop();
 }
 
