@@ -360,10 +360,14 @@ static void Premultiply(uint32_t* row, int width) {
   }
 }
 
-// Makes all pixels white, multiplied by their alpha.
+// Makes all pixels white, multiplied by their alpha. Faint areas, like the blur of a propeller, don't belong to the
+// shape.
 static void Whiten(uint32_t* row, int width) {
-  constexpr uint32_t inAllChannels = 0x01010101;
-  for (int x = 0; x < width; ++x) row[x] = (row[x] >> 24) * inAllChannels;
+  constexpr uint32_t inAllChannels = 0x01010101, faintest = 105, opaque = 255;
+  for (int x = 0; x < width; ++x) {
+    const uint32_t alpha = std::max(row[x] >> 24, faintest);
+    row[x] = (alpha - faintest) * opaque / (opaque - faintest) * inAllChannels;
+  }
 }
 
 using Convert = void (*)(uint32_t* row, int width);

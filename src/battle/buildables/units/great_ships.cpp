@@ -67,6 +67,7 @@ void GreatShip::ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, 
   SetFacingDirectionOfHull(parentCruiser.GetDirection());
   _unfurlAnimation->Play();
   ShowCompleted();
+  GetOutline().showsSide = false;  // it is as large as a cruiser, and as easy to recognise
 }
 
 void GreatShip::SetFullHealth(float health) {
