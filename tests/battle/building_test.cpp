@@ -10,6 +10,7 @@
 #include "battle/hulls/ruins.h"
 #include "battle/hulls/slots.h"
 #include "engine/base/log.h"
+#include "engine/drawing/camera.h"
 #include "engine/drawing/painter.h"
 #include "engine/drawing/sprites.h"
 #include "engine/drawing/textures.h"
@@ -76,6 +77,23 @@ TEST(BuildingTest, ItsHealthBarShowsHitsButNotConstruction) {
   EXPECT_EQ(0, seenAfter(2));
   dynamic_cast<Target&>(station).ApplyHealth(station.Health() * 0.9f);
   EXPECT_EQ(0, seenAfter(0.1)) << "a correction from the host is no hit";
+}
+
+TEST(BuildingTest, ItsHealthBarIsLeftOutOfWideViewsWhileItIsBarelyScratched) {
+  TestBattle battle;
+  IBuilding& turret = battle.Build(Buildings::AntiShipTurret);
+  Camera& camera = battle.scene->AddObject("Camera").Add<Camera>();
+  const FillImage& bar = turret.HealthBar().GameObject().Child("Fill").Get<FillImage>();
+  const auto seenAfterLosing = [&](float share, float viewHeightInM) {
+    camera.orthographicSize = viewHeightInM / 2;
+    turret.TakeDamage(share * turret.MaxHealth(), nullptr);
+    battle.Run(0.05);
+    return bar.colour.a;
+  };
+  constexpr float oneCruiser = 30, wholeBattle = 60;
+  EXPECT_EQ(1, seenAfterLosing(0.02f, oneCruiser));
+  EXPECT_EQ(0, seenAfterLosing(0.02f, wholeBattle));
+  EXPECT_EQ(1, seenAfterLosing(0.3f, wholeBattle));
 }
 
 TEST(BuildingTest, ANewStationsBuildersResumeABuildingThatNeedsMany) {

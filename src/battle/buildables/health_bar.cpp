@@ -159,7 +159,9 @@ void HealthBarController::Grow(float viewWidthInM) {
 }
 
 float HealthBarController::FindOpacity(float viewWidthInM) const {
-  return FindOpacityNearby() * (IsMinor() ? 1 - FindWideness(viewWidthInM) : 1);
+  const float opacity = FindOpacityNearby();
+  if (!IsMinor()) return opacity;
+  return opacity * (1 - FindWideness(viewWidthInM));
 }
 
 // Returns whether the bar may be left out where many of them would hide the fight.
