@@ -232,15 +232,20 @@ float ViewLift::FindLift() const {
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
 
-bool ViewLift::HidesSelectedShip(SceneObject& panel) const {
+// Returns the ship whose details are shown, or null. It may be one from the build menu.
+const ITarget* ViewLift::DescribedShip() const {
   const ITarget* const item = details ? details->SelectedItem().Value() : nullptr;
-  if (!item || !item->IsInScene() || item->GetTargetType() != TargetType::Ships) return false;
-  const float rightEnd = item->Position().x + item->Size().x / 2;
+  return item && item->GetTargetType() == TargetType::Ships ? item : nullptr;
+}
+
+bool ViewLift::IsBehind(SceneObject& panel, const ITarget& ship) const {
+  const float rightEnd = ship.Position().x + ship.Size().x / 2;
   return camera->WorldToScreen({rightEnd, 0}).x > ui::Rect::Of(panel).ScreenBox().min.x;
 }
 
 // Returns how high the panels that could hide ships reach, as a fraction of the view's height, or 0 if none is shown.
-// The explanation and the details always count, the others only in the widest views and if they hide the selected ship.
+// The explanation always counts, and so do the details of a ship. The others count in the widest views, and where they
+// hide the ship that is described. The view keeps still for buildings, because the player drags them to their places.
 float ViewLift::FindHeightOfPanels() const {
   float top = 0;
   const auto height = static_cast<float>(Screen::Current().height);
@@ -248,11 +253,13 @@ float ViewLift::FindHeightOfPanels() const {
     if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).ScreenBox().max.y / height);
   };
   include(explanation);
-  if (details) include(&details->GameObject());
+  const ITarget* const ship = DescribedShip();
+  if (ship) include(&details->GameObject());
   const float halfWidth = camera->orthographicSize * camera->Aspect();
   const bool isWidest = halfWidth >= almostWidestView;
   for (SceneObject* const panel : panels) {
-    if (isWidest || HidesSelectedShip(*panel)) include(panel);
+    const bool hidesShip = ship && ship->IsInScene() && IsBehind(*panel, *ship);
+    if (isWidest || hidesShip) include(panel);
   }
   return top;
 }

@@ -170,7 +170,8 @@ class ViewLift final : public Component {
  private:
   float FindLift() const;
   float FindHeightOfPanels() const;
-  bool HidesSelectedShip(SceneObject& panel) const;
+  const ITarget* DescribedShip() const;
+  bool IsBehind(SceneObject& panel, const ITarget& ship) const;
   float FindAside() const;
   float FindWidening() const;
   bool WaitsToSink(float wantedLift, float deltaTime);
