@@ -47,7 +47,6 @@ void ShopItem::AddFields(Fields& fields) {
   fields.Add("portrait", portrait).Child("Window/Portrait");
   fields.Add("variantIcon", variantIcon).Child("Variant");
   fields.Add("words", words).Child("Words");
-  fields.Add("sizeOfWords", sizeOfWords);
   fields.Add("price", price).Child("Price/Number");
   fields.Add("currency", currency).Child("Price/Icon");
   fields.Add("itemName", itemName).Child("Name");
@@ -63,6 +62,7 @@ void ShopPanelScreenController::AddFields(Fields& fields) {
   fields.Add("tabs", tabs).Child("Tabs");
   fields.Add("list", list).Child("List/Content");
   fields.Add("itemPrefab", itemPrefab);
+  fields.Add("heckleItemPrefab", heckleItemPrefab);
   fields.Add("bodykitItemPrefab", bodykitItemPrefab);
   fields.Add("variantItemPrefab", variantItemPrefab);
   fields.Add("details", details).Child("Side/Details");
@@ -338,6 +338,7 @@ static const battle::VariantPrefab& VariantNumber(int index) {
 
 const Template<ShopItem>& ShopPanelScreenController::ItemTemplate() const {
   switch (_tab) {
+    case Tab::Heckles: return heckleItemPrefab;
     case Tab::Bodykits: return bodykitItemPrefab;
     case Tab::Variants: return variantItemPrefab;
     default: return itemPrefab;
@@ -378,7 +379,8 @@ void ShopPanelScreenController::DressAsCaptain(ShopItem& button, int index) cons
 
 void ShopPanelScreenController::DressAsHeckle(ShopItem& button, int index) const {
   const float listWidth = ui::Rect::Of(*list).Size().x;  // a phone's list is wider
-  ui::Rect::Of(button.GameObject()).SetSize({std::max(button.sizeOfWords.x, listWidth), button.sizeOfWords.y});
+  ui::Rect& card = ui::Rect::Of(button.GameObject());
+  card.SetSize({std::max(card.width, listWidth), card.height});
   button.words->SetText(NameOfItem(index));
 }
 
@@ -407,10 +409,9 @@ static void MakeRoomForMark(const ShopItem& button, bool isPriced, bool isOwned)
   words.Changed();
 }
 
-// All captains cost the same, and so do all variants. Their price is only shown on the button.
 bool ShopPanelScreenController::ShowsPrice(int index) const {
   if (IsOwned(index) || IsLocked(index) || PriceOf(index).amount <= 0) return false;
-  return _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(index));
+  return _tab != Tab::Bodykits || Shop::IsPaintSold(index);
 }
 
 void ShopPanelScreenController::UpdateItems() {

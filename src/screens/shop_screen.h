@@ -31,7 +31,6 @@ class ShopItem final : public ui::CanvasGroupButton {
   ui::Image *portrait = nullptr, *variantIcon = nullptr;
   ui::Text *itemName = nullptr, *ownerName = nullptr;  // ownerName: what paint or a variant is for
   ui::Text* words = nullptr;                           // text of a heckle
-  Vector2 sizeOfWords;                                 // smallest size of a card that shows only a heckle's text
   ui::Text* price = nullptr;
   ui::Image* currency = nullptr;
   SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
@@ -116,7 +115,7 @@ class ShopPanelScreenController final : public ScreenController {
 
   ui::Tabs* tabs = nullptr;
   SceneObject* list = nullptr;
-  Template<ShopItem> itemPrefab, bodykitItemPrefab, variantItemPrefab;
+  Template<ShopItem> itemPrefab, heckleItemPrefab, bodykitItemPrefab, variantItemPrefab;
   battle::ItemDetails* details = nullptr;
   ui::Text *detailsName = nullptr, *detailsDescription = nullptr;
   SceneObject* portraitDetails = nullptr;
