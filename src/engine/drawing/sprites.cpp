@@ -178,13 +178,13 @@ void Outline::DrawRing(Painter& painter, float radius, int copies, const Colour&
   painter.state.frame = before;
 }
 
-// Draws two lines: a pale one keeps the coloured one apart from the pictures, because next to a red ship it would
-// vanish, and without it, it would look like fire.
+// Draws a broad pale line with a thin edge in `colour`. That colour alone would vanish beside a red ship, and look like
+// fire on a blue one.
 void Outline::DrawSelection(Painter& painter, float pixel) const {
   constexpr Colour cream = Colour::Bytes(255, 244, 214);
-  DrawRing(painter, 7 * pixel, 24, colour);
-  DrawRing(painter, 4.5f * pixel, 8, colour);  // fills the gaps beside thin masts
-  DrawRing(painter, 2.8f * pixel, 10, cream);
+  DrawRing(painter, 6 * pixel, 24, colour);
+  DrawRing(painter, 4.4f * pixel, 16, cream);
+  DrawRing(painter, 2.4f * pixel, 8, cream);  // fills the gaps beside thin masts
 }
 
 // Draws a thin line in the side's colour: the looks "player" and "opponent" are also names of colours.
