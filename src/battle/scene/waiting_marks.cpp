@@ -28,6 +28,8 @@ void WaitingMark::AddFields(Fields& fields) {
   fields.Add("advice", advice).Child("Words/Advice").Optional();
   fields.Add("icon", icon).Child("Icon");
   fields.Add("tail", tail).Child("Tail").Optional();
+  fields.Add("waitingLook", waitingLook).Child("Waiting").Optional();
+  fields.Add("readyLook", readyLook).Child("Ready").Optional();
   fields.Add("hourglass", hourglassIcon);
   fields.Add("factory", factoryIcon);
   fields.Add("tip", tip).Child(".");
@@ -64,7 +66,12 @@ void WaitingMark::Show(const Reason& reason) {
   // The texts say either where the builders are or how many are needed.
   const IBuilding* const busy = reason.busyBuilding;
   const std::string detail = busy ? busy->Name() : std::to_string(numOfDronesRequired);
-  icon->SetSprite(reason.cause == Cause::NoUnit ? factoryIcon : hourglassIcon);
+  const bool isReady = reason.cause == Cause::NoUnit;
+  icon->SetSprite(isReady ? factoryIcon : hourglassIcon);
+  if (readyLook) {
+    GameObject().Get<ui::ButtonLook>().LookLike(isReady ? *readyLook : *waitingLook);
+    icon->SetColour(isReady ? ui::DarkInk : ui::Brass);
+  }
   tip->SetText(texts::Fill(texts::Find(KeyOf(reason.cause) + "Tip"), {detail}));
   if (caption) ShowWords(detail);
 }

@@ -47,7 +47,8 @@ class WaitingMark final : public ui::CanvasGroupButton {
   ui::ObjectView* picture = nullptr;  // the picture and the words: null on a building
   ui::Text *name = nullptr, *caption = nullptr, *advice = nullptr;
   ui::Image* icon = nullptr;
-  SceneObject* tail = nullptr;  // null in the call-out
+  SceneObject* tail = nullptr;                                  // null in the call-out
+  ui::ButtonLook *waitingLook = nullptr, *readyLook = nullptr;  // readyLook: for a factory without orders
   const Picture *hourglassIcon = nullptr, *factoryIcon = nullptr;
   ui::Tooltip* tip = nullptr;
   struct Shown {
