@@ -123,7 +123,7 @@ TEST_F(CameraTest, ASwipeLeadsUntilItEndsAndTheViewStaysThere) {
   parts->CameraFocuser.FocusOnOverview();  // ignored during a swipe
   Release();
   const float after = X(), size = View().OrthographicSize();
-  EXPECT_LT(size, 17);
+  EXPECT_LT(size, 18);
   battle.Run(1);
   EXPECT_EQ(after, X());
 
@@ -152,7 +152,7 @@ TEST_F(CameraTest, TheWheelZoomsTowardsThePointerAndNeverBeyondTheSea) {
 TEST_F(CameraTest, ScrollsWhileThePointerRestsAtTheEdgeOfTheScreen) {
   Input::Current().pointerPosition = {1776, 500};
   battle.Run(5);
-  EXPECT_GT(X(), 20);
+  EXPECT_GT(X(), 19);
   EXPECT_TRUE(ShowsOnlySea());
   Input::Current().pointerPosition = {-1, -1};  // it has left the window
   const float x = X();

@@ -277,7 +277,7 @@ float ViewLift::FindAside() const {
 // Returns how much to enlarge the view: the widest views so that the last building at each stern is in view, and closer
 // views while the sea is raised, so that aircraft over the cruiser stay below the upper bar.
 float ViewLift::FindWidening() const {
-  constexpr float roomAstern = 0.045f, perLift = 2, most = 0.12f;
+  constexpr float roomAstern = 0.045f, perLift = 2.5f, most = 0.16f;
   const float halfWidth = camera->orthographicSize * camera->Aspect();
   const float share = Clamp((halfWidth - almostWidestView) / (widestView - almostWidestView), 0, 1);
   return Lerp(std::min(perLift * camera->lift, most), roomAstern, share);

@@ -26,7 +26,7 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
 // Returns the height of the highest building that the hull has room for, or of a bomber above it if that is higher.
 static float HighestPointOver(const Picture& hull) {
   constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6;  // heights above their slots
-  constexpr float bomber = 16.5f;                                   // height above the hull's origin
+  constexpr float bomber = 17.3f;  // height above the hull's origin, including its health bar
   float highest = bomber;
   for (const auto& [name, slot] : hull.points) {
     if (!name.starts_with("slot-")) continue;
