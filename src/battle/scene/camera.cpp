@@ -238,7 +238,8 @@ const ITarget* ViewLift::DescribedShip() const {
   return item && item->GetTargetType() == TargetType::Ships ? item : nullptr;
 }
 
-bool ViewLift::IsBehind(SceneObject& panel, const ITarget& ship) const {
+// Returns whether the ship's right end is behind a panel in the lower right corner, or would be if the ship were lower.
+bool ViewLift::ReachesBehind(SceneObject& panel, const ITarget& ship) const {
   const float rightEnd = ship.Position().x + ship.Size().x / 2;
   return camera->WorldToScreen({rightEnd, 0}).x > ui::Rect::Of(panel).ScreenBox().min.x;
 }
@@ -258,7 +259,7 @@ float ViewLift::FindHeightOfPanels() const {
   const float halfWidth = camera->orthographicSize * camera->Aspect();
   const bool isWidest = halfWidth >= almostWidestView;
   for (SceneObject* const panel : panels) {
-    const bool hidesShip = ship && ship->IsInScene() && IsBehind(*panel, *ship);
+    const bool hidesShip = ship && ship->IsInScene() && ReachesBehind(*panel, *ship);
     if (isWidest || hidesShip) include(panel);
   }
   return top;

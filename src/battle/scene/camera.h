@@ -153,9 +153,9 @@ class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
 };
 
 // Shifts the view so that panels don't hide ships. The widest view has room for both cruisers, including the last
-// building at each stern, and shows the sea above the panels at the bottom. In closer views, only a tall explanation
-// panel on a wide phone raises the sea, and details that would hide the ship they describe. Players on the right see
-// their own cruiser further to the left, because the details panel is always in the lower right corner.
+// building at each stern, and shows the sea above the panels at the bottom. In closer views, only two panels raise the
+// sea: a tall explanation on a wide phone, and the details of a ship. Players on the right see their own cruiser
+// further to the left, because the details are always in the lower right corner.
 class ViewLift final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -171,7 +171,7 @@ class ViewLift final : public Component {
   float FindLift() const;
   float FindHeightOfPanels() const;
   const ITarget* DescribedShip() const;
-  bool IsBehind(SceneObject& panel, const ITarget& ship) const;
+  bool ReachesBehind(SceneObject& panel, const ITarget& ship) const;
   float FindAside() const;
   float FindWidening() const;
   bool WaitsToSink(float wantedLift, float deltaTime);
