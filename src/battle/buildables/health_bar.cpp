@@ -59,10 +59,11 @@ void BaseProgressBarController::SetThickness(float factor) {
   progressBarOutline->GameObject().scale.y = progressSoFar->GameObject().scale.y = factor;
 }
 
+constexpr float OneCruiserInM = 70, WholeBattleInM = 95;  // widths of views
+
 // Returns 0 up to the view of one cruiser, and 1 in the view of the whole battle.
 static float FindWideness(float viewWidthInM) {
-  constexpr float oneCruiserInM = 70, wholeBattleInM = 95;
-  return Clamp((viewWidthInM - oneCruiserInM) / (wholeBattleInM - oneCruiserInM), 0, 1);
+  return Clamp((viewWidthInM - OneCruiserInM) / (WholeBattleInM - OneCruiserInM), 0, 1);
 }
 
 void HealthBarController::AddFields(Fields& fields) {
@@ -152,8 +153,8 @@ void HealthBarController::ShowLate(float deltaTime) {
 
 // Makes the bar larger in wide views, and thicker still, because it would become too thin to read.
 void HealthBarController::Grow(float viewWidthInM) {
-  constexpr float widthAtUsualSizeInM = 70, largest = 1.4f, thickest = 1.35f;
-  const float growth = std::max(1.0f, viewWidthInM / widthAtUsualSizeInM);
+  constexpr float largest = 1.4f, thickest = 1.35f;
+  const float growth = std::max(1.0f, viewWidthInM / OneCruiserInM);
   GameObject().scale = _usualScale * std::min(growth, largest);
   SetThickness(std::min(growth, thickest));
 }

@@ -44,7 +44,7 @@ class BaseProgressBarController : public Component {
 
 // Follows a target and shows its health while it is damaged. The bar is bright after a hit and dims soon afterwards, so
 // that players see where the fighting is. In a crowd of aircraft, and during construction, it fades out completely. In
-// the view of the whole battle, only targets with serious damage have one.
+// the view of the whole battle, targets that are barely scratched have none.
 class HealthBarController final : public BaseProgressBarController {
  public:
   void AddFields(Fields& fields) override;
