@@ -492,12 +492,13 @@ void Tutorial::PressHighlighted() {
       {{Kind::Move, place}, {Kind::Down, place}, {Kind::Up, place}, {Kind::Move, input.pointerPosition}});
 }
 
-static void Fade(ui::CanvasGroup& buttons, float alpha, float maxChange) {
-  buttons.alpha += Clamp(alpha - buttons.alpha, -maxChange, maxChange);
-  buttons.blocksPointer = alpha > 0;
+static void Fade(ui::CanvasGroup& buttons, float wantedAlpha, float maxChange) {
+  buttons.alpha += Clamp(wantedAlpha - buttons.alpha, -maxChange, maxChange);
+  buttons.blocksPointer = wantedAlpha > 0;
 }
 
-// Hides buttons that the player can't use yet. They appear when a step needs them, or when a key does the same.
+// Hides buttons that the player can't use yet. They appear when a step needs them, or when the player presses a key
+// that does the same as one of them.
 void Tutorial::FadeButtons() {
   constexpr float fadeTimeInS = 0.25f, shown = 1, dimmed = 0.5f, hidden = 0;
   const float maxChange = GetScene().GetClock().UnscaledDeltaTime() / fadeTimeInS;
