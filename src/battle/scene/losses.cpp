@@ -92,6 +92,7 @@ void Losses::Add(News news) {
   ShowFrame(0);
 }
 
+// Shows the news in red if it is a warning, which is all news except losses.
 bool Losses::Show(const News& news) const {
   return news.isLoss ? _args->notice.ShowMessage(news.line) : _args->notice.ShowAlarm(news.line);
 }
