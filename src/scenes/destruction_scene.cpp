@@ -291,14 +291,15 @@ static int64_t ShareOf(int64_t amount, float share) {
   return static_cast<int64_t>(static_cast<double>(amount) * share);
 }
 
-constexpr Colour Counted = ui::Cream;  // until then, numbers are pale, so that nobody takes them for results
+// Numbers are paler until they have been counted up, so that nobody takes a 0 for the result.
+constexpr Colour ResultColour = ui::Cream;
 
 Task<> DestructionSceneGod::AnimateScreen() {
   co_await GetScene().Seconds(*this, 1);
   co_await CountDamage();
-  battleTime->SetColour(Counted);
+  battleTime->SetColour(ResultColour);
   co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
-  score->SetColour(Counted);
+  score->SetColour(ResultColour);
   score->GameObject().Parent()->SetActive(true);  // a name without a number would look like a fault
   co_await Count(timeStep, [this, battleScore = CalculateBattleScore()](float share) {
     score->SetText(texts::GroupDigits(ShareOf(battleScore, share)));
@@ -310,7 +311,7 @@ Task<> DestructionSceneGod::AnimateScreen() {
   constexpr float nextButtonDelayInS = 0.5f;  // so that a double press doesn't skip the rewards
   GetScene().Defer(*this, nextButtonDelayInS, [this] { nextButton->SetActive(true); });
 
-  allTimeDamage->SetColour(Counted);
+  allTimeDamage->SetColour(ResultColour);
   const int64_t scoreBefore = _report.lifetimeScore - _lifetimeGain;
   co_await Count(timeStep, [this, scoreBefore](float share) {
     allTimeDamage->SetText(ui::FormatCost(scoreBefore + ShareOf(_lifetimeGain, share)));
