@@ -233,7 +233,7 @@ bool ErrorMessageHandler::ShowMessage(const std::string& text) {
 
 bool ErrorMessageHandler::ShowAlarm(const std::string& text) {
   const bool isShown = ShowMessage(text);
-  if (isShown) alarm->SetActive(true);
+  if (isShown && alarm) alarm->SetActive(true);
   return isShown;
 }
 

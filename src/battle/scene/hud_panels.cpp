@@ -306,6 +306,8 @@ void Hud::SwapSides(SceneObject& menuButton) {
     std::swap(rect.left, rect.right);
     rect.Changed();
   }
+  constexpr float roomForIdleMark = 34;  // at the panel's right end; here, the mark may cover the captain's plate
+  ui::Rect::Of(drones->GameObject()).right -= roomForIdleMark;
 }
 
 void Hud::SetPlace(const Picture& sky, const Colour& sea) { itemDetails->SetPlace(sky, sea); }
