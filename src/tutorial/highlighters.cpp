@@ -160,10 +160,9 @@ void FourSquareHighlighter::Place() {
 // Distance from the arrow's head to the frame, and how far the arrow swings back and forth.
 static constexpr float gap = 4, swing = 12;
 
-// The limit depends on the size of the window, so that the same objects have an arrow in all windows.
 bool ArrowCalculator::ShouldShowArrow(Vector2 highlightableSize) const {
-  constexpr float cutoffSizeInPixels = 800, usualHeightInPixels = 1080;
-  return highlightableSize.Length() * usualHeightInPixels < cutoffSizeInPixels * _camera.PixelHeight();
+  constexpr float cutoffSizeInPixels = 800;
+  return highlightableSize.Length() < cutoffSizeInPixels;
 }
 
 ArrowDirection ArrowCalculator::FindArrowDirection(Vector2 highlightableCenterPosition) const {
