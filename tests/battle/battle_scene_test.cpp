@@ -241,6 +241,18 @@ TEST_F(BattleSceneTest, AKeyHasOneMeaning) {
   EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
 }
 
+TEST_F(BattleSceneTest, ABomberStaysBelowTheUpperBarOfAPhoneWhileTheNextShipIsDescribed) {
+  Screen::Current() = {.width = 2340, .height = 1080};
+  const Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
+  const data::UnitKey& boat = data::StaticPrefabKeys::Units::AttackBoat;
+  hud->ItemDetails().ShowDetails(battle.Factories().PrefabFactory().GetUnitWrapperPrefab(boat).Buildable());
+  PlayFor(4);
+  const Camera& camera = *Camera::Main(hud->GetScene());
+  constexpr float bombersInM = 15, belowBar = 0.87f;
+  EXPECT_GT(camera.lift, 0);
+  EXPECT_LT(camera.WorldToViewport({0, bombersInM}).y, belowBar);
+}
+
 TEST(BossSceneTest, SoundsDangerousOnlyWhileACruiserIsNearlySunk) {
   data::ApplicationModel& application = BeginAnew();
   application.Mode = GameMode::Campaign;

@@ -217,17 +217,21 @@ void ViewLift::AddFields(Fields& fields) {
 }
 
 constexpr float widestView = 50.65f, almostWidestView = 45;  // half the width of the view, in metres
+// How much a raised sea enlarges closer views, so that aircraft over the cruiser stay below the upper bar.
+constexpr float wideningPerLift = 2.5f, mostWidening = 0.16f;
 
 // Returns how far to raise the sea: a fraction of the view's height, like all heights here that have no unit.
 float ViewLift::FindLift() const {
   constexpr float keelInM = WaterLine - 0.8f, highestMastInM = 11;  // heights in the battle
   constexpr float upperBar = 0.13f, gap = 0.01f;
-  const float heightOfPanels = FindHeightOfPanels();
-  if (heightOfPanels == 0) return 0;
+  constexpr float mostForDetails = mostWidening / wideningPerLift;  // more would hide aircraft behind the upper bar
+  const float heightOfPanels = FindHeightOfPanels(), heightOfDetails = FindHeightOfDetails();
+  if (heightOfPanels == 0 && heightOfDetails == 0) return 0;
 
   const auto inViewWithoutLift = [this](float yInM) { return camera->WorldToViewport({0, yInM}).y - camera->lift; };
   const float keel = inViewWithoutLift(keelInM), highestMast = inViewWithoutLift(highestMastInM);
-  const float neededLift = heightOfPanels + gap - keel;
+  const float neededLift =
+      std::max(heightOfPanels + gap - keel, std::min(heightOfDetails + gap - keel, mostForDetails));
   const float roomAboveMast = 1 - upperBar - highestMast;
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
@@ -244,26 +248,29 @@ bool ViewLift::ReachesBehind(SceneObject& panel, const ITarget& ship) const {
   return camera->WorldToScreen({rightEnd, 0}).x > ui::Rect::Of(panel).ScreenBox().min.x;
 }
 
-// Returns how high the panels that could hide ships reach, as a fraction of the view's height, or 0 if none is shown.
-// The explanation always counts, and so do the details of a ship. The others count in the widest views, and where they
-// hide the ship that is described. The view keeps still for buildings, because the player drags them to their places.
+// Returns how high a panel reaches, as a fraction of the view's height, or 0 if it isn't shown.
+static float FindTop(SceneObject* panel) {
+  if (!panel || !panel->IsActiveInScene()) return 0;
+  return ui::Rect::Of(*panel).ScreenBox().max.y / static_cast<float>(Screen::Current().height);
+}
+
+// Returns how high the panels reach that must not hide ships, or 0 if none is shown. The explanation always counts, the
+// others in the widest views, and where they hide the ship that is described.
 float ViewLift::FindHeightOfPanels() const {
-  float top = 0;
-  const auto height = static_cast<float>(Screen::Current().height);
-  const auto include = [&top, height](SceneObject* panel) {
-    if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).ScreenBox().max.y / height);
-  };
-  include(explanation);
+  float top = FindTop(explanation);
   const ITarget* const ship = DescribedShip();
-  if (ship) include(&details->GameObject());
   const float halfWidth = camera->orthographicSize * camera->Aspect();
   const bool isWidest = halfWidth >= almostWidestView;
   for (SceneObject* const panel : panels) {
     const bool hidesShip = ship && ship->IsInScene() && ReachesBehind(*panel, *ship);
-    if (isWidest || hidesShip) include(panel);
+    if (isWidest || hidesShip) top = std::max(top, FindTop(panel));
   }
   return top;
 }
+
+// Returns how high the details of a ship reach, or 0 if none are shown. The view keeps still for buildings, because the
+// player drags them to their places.
+float ViewLift::FindHeightOfDetails() const { return DescribedShip() ? FindTop(&details->GameObject()) : 0; }
 
 // Returns how far to shift the view if the player's cruiser is on the right. The shift fades towards the middle of the
 // sea, where both cruisers are in view.
@@ -278,10 +285,10 @@ float ViewLift::FindAside() const {
 // Returns how much to enlarge the view: the widest views so that the last building at each stern is in view, and closer
 // views while the sea is raised, so that aircraft over the cruiser stay below the upper bar.
 float ViewLift::FindWidening() const {
-  constexpr float roomAstern = 0.045f, perLift = 2.5f, most = 0.16f;
+  constexpr float roomAstern = 0.045f;
   const float halfWidth = camera->orthographicSize * camera->Aspect();
   const float share = Clamp((halfWidth - almostWidestView) / (widestView - almostWidestView), 0, 1);
-  return Lerp(std::min(perLift * camera->lift, most), roomAstern, share);
+  return Lerp(std::min(wideningPerLift * camera->lift, mostWidening), roomAstern, share);
 }
 
 // Called in each frame. Returns whether the sea still waits before it sinks to the wanted height, because panels often

@@ -170,6 +170,7 @@ class ViewLift final : public Component {
  private:
   float FindLift() const;
   float FindHeightOfPanels() const;
+  float FindHeightOfDetails() const;
   const ITarget* DescribedShip() const;
   bool ReachesBehind(SceneObject& panel, const ITarget& ship) const;
   float FindAside() const;
