@@ -178,12 +178,12 @@ void Outline::DrawRing(Painter& painter, float radius, int copies, const Colour&
   painter.state.frame = before;
 }
 
-// Draws a broad pale line with a thin edge in `colour`. That colour alone would vanish beside a red ship, and look like
-// fire on a blue one.
+// Draws a pale line with an edge in `colour`. That colour alone would vanish beside a red ship, and look like fire on a
+// blue one.
 void Outline::DrawSelection(Painter& painter, float pixel) const {
   constexpr Colour cream = Colour::Bytes(255, 244, 214);
-  DrawRing(painter, 6 * pixel, 24, colour);
-  DrawRing(painter, 4.4f * pixel, 16, cream);
+  DrawRing(painter, 7 * pixel, 24, colour);
+  DrawRing(painter, 4.6f * pixel, 16, cream);
   DrawRing(painter, 2.4f * pixel, 8, cream);  // fills the gaps beside thin masts
 }
 
