@@ -39,6 +39,8 @@ void BuildMenu::AddFields(Fields& fields) {
   fields.Add("categories", categories).Child("Categories");
   fields.Add("menus", menus).Child("SelectorPanel/Menus");
   fields.Add("clickAndDragIcon", clickAndDragIcon).Child("ClickAndDragIcon");
+  fields.Add("goldenLook", goldenLook).Child("GoldenLook");
+  fields.Add("usualLook", usualLook).Child("UsualLook");
   fields.Add("menu", menu);
   fields.Add("buildingCard", buildingCard);
   fields.Add("unitCard", unitCard);
@@ -155,6 +157,14 @@ void BuildMenu::ConnectCategoryButtons(const Args& args) {
   }
 }
 
+void BuildMenu::InviteToBegin() { ShowFactoriesLike(*goldenLook); }
+
+void BuildMenu::ShowFactoriesLike(const ui::ButtonLook& look) {
+  const auto factories = _buildingMenus.find(BuildingCategory::Factory);
+  if (factories == _buildingMenus.end()) return;
+  factories->second.categoryButton->GameObject().Get<ui::ButtonLook>().LookLike(look);
+}
+
 Vector2 BuildMenu::CategoryRowEnd() const { return {ground->left + ground->width, ground->bottom}; }
 
 std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {
@@ -214,6 +224,7 @@ void BuildMenu::SetFactory(const Menu& menu, IFactory* factory) {
 void BuildMenu::ShowMenu(Menu& newMenu, IFactory* factory) {
   if (!_currentMenu && selectorOpeningSound) _uiSoundPlayer->PlaySound(*selectorOpeningSound);
   HideCurrentlyShownMenu();
+  ShowFactoriesLike(*usualLook);
   selectorPanel->Show();
   if (_lastShownMenu) _lastShownMenu->object->SetActive(false);  // otherwise, the old menu would still be visible
 

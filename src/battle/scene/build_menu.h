@@ -58,6 +58,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
 
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
+  void InviteToBegin();  // makes the factories' button golden until the player opens a menu
 
   std::vector<IBuildableButton*> BuildableButtons() const override;
   std::vector<IBuildableButton*> ShownButtons() const override;
@@ -86,6 +87,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   void CreateUnitMenus(const Args& args);
   void ConnectDismissButton(const Args& args);
   void ConnectCategoryButtons(const Args& args);
+  void ShowFactoriesLike(const ui::ButtonLook& look);
   void FitBackground();
   void FitPanel();
   void ShowMenu(Menu& newMenu, IFactory* factory);  // factory: null if the menu shows buildings
@@ -96,6 +98,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   SceneObject* menus = nullptr;
   ui::Rect *ground = nullptr, *categories = nullptr;
   ui::ObjectView* clickAndDragIcon = nullptr;
+  ui::ButtonLook *goldenLook = nullptr, *usualLook = nullptr;
   Template<Component> menu;
   Template<BuildingButtonController> buildingCard;
   Template<UnitButtonController> unitCard;

@@ -231,6 +231,7 @@ void Hud::FillBuildMenu(const Args& args) {
                          .eventSoundPlayer = IsTutorial() ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(),
                          .uiSoundPlayer = sound.UISoundPlayer(),
                          .playerCruiser = player});
+  if (!IsTutorial()) buildMenu->InviteToBegin();
 }
 
 void Hud::ConnectDetails(const Args& args) {
