@@ -410,7 +410,7 @@ static void MakeRoomForMark(const ShopItem& button, bool isPriced, bool isOwned)
 }
 
 bool ShopPanelScreenController::ShowsPrice(int index) const {
-  if (IsOwned(index) || IsLocked(index) || PriceOf(index).amount <= 0) return false;
+  if (IsOwned(index) || PriceOf(index).amount <= 0) return false;
   return _tab != Tab::Bodykits || Shop::IsPaintSold(index);
 }
 
@@ -419,7 +419,8 @@ void ShopPanelScreenController::UpdateItems() {
   ShowButtons();
 }
 
-// Each card has one mark: a tick if the player owns the item, a lock if they don't own the hull for it, or the price.
+// Marks a card with a tick if the player owns the item. Otherwise shows its price, and a lock if they don't own the
+// hull for it.
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
   const bool isOwned = IsOwned(item.index);
   const bool isLocked = !isOwned && IsLocked(item.index);
@@ -432,16 +433,18 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->window->Get<ui::CanvasGroup>().alpha = isLocked ? fadedPicture : 1;
   item.button->itemName->SetAlpha(isLocked ? fadedName : 1);
 
-  if (isPriced) ShowPriceTag(*item.button, PriceOf(item.index));
+  if (isPriced) ShowPriceTag(item);
   if (_tab == Tab::Heckles) MakeRoomForMark(*item.button, isPriced, isOwned);
 }
 
-// A price that the player can afford stands out on a light tag. Any other is only written on the card.
-void ShopPanelScreenController::ShowPriceTag(ShopItem& button, const data::Price& price) const {
-  const bool isAffordable = Services().data.GetWallet().Covers(price);
+// The price of what the player can buy now stands out on a light tag. Any other is only written on the card.
+void ShopPanelScreenController::ShowPriceTag(const Item& item) const {
+  const ShopItem& button = *item.button;
+  const data::Price price = PriceOf(item.index);
+  const bool canBuy = IsForSale(item.index) && Services().data.GetWallet().Covers(price);
   constexpr float faded = 0.6f;
-  const Colour ink = isAffordable ? ui::DarkInk : ui::Cream.WithAlpha(faded);
-  button.price->GameObject().Parent()->Get<ui::Image>().SetAlpha(isAffordable ? 1 : 0);
+  const Colour ink = canBuy ? ui::DarkInk : ui::Cream.WithAlpha(faded);
+  button.price->GameObject().Parent()->Get<ui::Image>().SetAlpha(canBuy ? 1 : 0);
   button.price->SetText(texts::GroupDigits(price.amount));
   button.price->SetColour(ink);
   button.currency->SetSprite(IconOf(price.currency));

@@ -84,7 +84,7 @@ class ShopPanelScreenController final : public ScreenController {
   void DressAsPaint(ShopItem& button, int index) const;
   void DressAsVariant(ShopItem& button, int index) const;
   void UpdateItem(const Item& item) const;
-  void ShowPriceTag(ShopItem& button, const data::Price& price) const;
+  void ShowPriceTag(const Item& item) const;
   void UpdateItems();
   void SelectItem(size_t place);
   void ShowCaptain(int index);

@@ -153,7 +153,7 @@ TEST_F(HarbourTest, PressingBuyTenTimesPaysOnlyOnce) {
   EXPECT_EQ(2u, data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GetExos().size());
 }
 
-TEST_F(HarbourTest, PaintShowsItsPriceOrALockOrATick) {
+TEST_F(HarbourTest, PaintShowsItsPriceOrATickAndALockWithoutItsHull) {
   auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
   data.GetWallet().Add(Currency::Coupons, 1188);
   shop.Open(Tab::Bodykits);
@@ -164,13 +164,13 @@ TEST_F(HarbourTest, PaintShowsItsPriceOrALockOrATick) {
     const bool isTagVisible = tag.Get<ui::Image>().colour.a > 0;
     std::string marks;
     if (tag.IsActive()) marks += card.price->GetText() + (isTagVisible ? " on a tag" : "");
-    if (card.lockedItemMark->IsActive()) marks += "lock";
+    if (card.lockedItemMark->IsActive()) marks += ", locked";
     if (card.ownedItemMark->IsActive()) marks += "tick";
     return marks;
   };
   EXPECT_EQ("1,188 on a tag", marksOn("Bodykit032"));
   EXPECT_EQ("1,388", marksOn("Bodykit043")) << "should not stand out, as it is too expensive";
-  EXPECT_EQ("lock", marksOn("Bodykit001")) << "needs another cruiser, whatever it costs";
+  EXPECT_EQ("568, locked", marksOn("Bodykit031")) << "needs another cruiser, so it should not stand out either";
   shop.Purchase();
   EXPECT_EQ("tick", marksOn("Bodykit032"));
 }
