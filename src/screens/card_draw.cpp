@@ -252,18 +252,12 @@ void LumoGachaStoreManager::ShowWaitTimes() {
   advertMark->SetActive(hasAdverts);
 }
 
-// Hides the total, with its name and picture, while there is nothing to count.
-static void ShowTotal(ui::Text& number, int total) {
-  number.SetText(texts::GroupDigits(total));
-  number.GameObject().Parent()->SetActive(total > 0);
-}
-
 // Shows what the player has drawn and won so far.
 void LumoGachaStoreManager::ShowRecord() {
   const Preferences& preferences = Preferences::Current();
-  ShowTotal(*getCouponNumber, preferences.Int(CouponsWonKey));
-  ShowTotal(*playerGachaCount, preferences.Int(NumOfDrawsKey));
-  ShowTotal(*fragmentCount, preferences.Int(FragmentsWonKey));
+  getCouponNumber->SetText(texts::GroupDigits(preferences.Int(CouponsWonKey)));
+  playerGachaCount->SetText(texts::GroupDigits(preferences.Int(NumOfDrawsKey)));
+  fragmentCount->SetText(texts::GroupDigits(preferences.Int(FragmentsWonKey)));
 }
 
 void LumoGachaStoreManager::ShowFrame(float) {
