@@ -467,13 +467,7 @@ void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
   updated.chosen->SetEnabled(isChosen || CanToggle(item.key));
   // The player always has one hull, so the others need no tick box.
   updated.chosen->GameObject().SetActive(isChosen || !std::holds_alternative<HullKey>(item.key));
-
-  constexpr float atEdge = 18, besideMark = 54;
-  const bool isNew = IsNew(item.key);
-  updated.newItemMark->SetActive(isNew);
-  ui::Rect& name = ui::Rect::Of(updated.itemName->GameObject());
-  name.left = isNew ? besideMark : atEdge;
-  name.Changed();
+  updated.newItemMark->SetActive(IsNew(item.key));
   ShowOptionOn(item);
 }
 
