@@ -153,7 +153,7 @@ void LumoGachaCard::SetCard(CardType type) {
   glow->SetActive(false);
   rare->SetActive(isRare);
   picture->SetSprite(pictures::Find(drawn.picture));
-  number->SetText(drawn.coupons > 0 ? std::to_string(drawn.coupons) : "");
+  number->SetText(std::to_string(std::max(1, drawn.coupons)));  // a card without coupons holds one scrap
   number->SetColour(isRare ? ui::Cream : ui::DarkInk);
 }
 
