@@ -422,6 +422,7 @@ void ObjectView::AddFields(Fields& fields) {
   fields.Add("vertical", vertical);
   fields.Add("asSilhouette", asSilhouette);
   fields.Add("rim", rim);
+  fields.Add("margin", margin);
   fields.Add("water", water);
   fields.Add("colour", colour);
   fields.Add("takesPointer", takesPointer);
@@ -462,7 +463,7 @@ const Bounds& ObjectView::ObjectBounds() const {
 float ObjectView::UnitsPerMetre() const {
   if (scale > 0) return scale;
   constexpr float minSize = 0.01f;
-  const Vector2 size = ObjectBounds().Size(), room = _rect->Box().Size();
+  const Vector2 size = ObjectBounds().Size(), room = _rect->Box().Size() - Vector2{2 * margin, 0};
   const float fitting = std::min(room.x / std::max(minSize, size.x), room.y / std::max(minSize, size.y));
   return most > 0 ? std::min(fitting, most) : fitting;
 }

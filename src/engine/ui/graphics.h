@@ -164,6 +164,7 @@ class ObjectView final : public Graphic {
   std::string look = "player";
   float scale = 0;              // units per metre; 0: scaled to fit
   float most = 0;               // largest scale when scaled to fit; 0: no limit
+  float margin = 0;             // units that an object scaled to fit leaves free on both sides, but water covers
   Align vertical = Align::End;  // End: standing on the lower edge
   bool asSilhouette = false;    // draws only the shape, in `colour`
   Colour rim{0, 0, 0, 0};       // glow around the outline; drawn in many layers, so a low alpha is enough
