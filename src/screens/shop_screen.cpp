@@ -437,14 +437,14 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   if (_tab == Tab::Heckles) MakeRoomForMark(*item.button, isPriced, isOwned);
 }
 
-// The price of what the player can buy now stands out on a light tag. Any other is only written on the card.
+// The price of what the player can buy now stands out on a light tag. Any other has a dark one.
 void ShopPanelScreenController::ShowPriceTag(const Item& item) const {
   const ShopItem& button = *item.button;
   const data::Price price = PriceOf(item.index);
   const bool canBuy = IsForSale(item.index) && Services().data.GetWallet().Covers(price);
   constexpr float faded = 0.6f;
   const Colour ink = canBuy ? ui::DarkInk : ui::Cream.WithAlpha(faded);
-  button.price->GameObject().Parent()->Get<ui::Image>().SetAlpha(canBuy ? 1 : 0);
+  button.price->GameObject().Parent()->Get<ui::Image>().SetColour(canBuy ? ui::Cream : ui::DarkInk);
   button.price->SetText(texts::GroupDigits(price.amount));
   button.price->SetColour(ink);
   button.currency->SetSprite(IconOf(price.currency));

@@ -161,14 +161,14 @@ TEST_F(HarbourTest, PaintShowsItsPriceOrATickAndALockWithoutItsHull) {
   const auto marksOn = [&](const std::string& paint) {
     const auto& card = shop.GameObject().Child("List/Content/" + paint).Get<ShopItem>();
     const SceneObject& tag = *card.price->GameObject().Parent();
-    const bool isTagVisible = tag.Get<ui::Image>().colour.a > 0;
+    const bool isTagLight = tag.Get<ui::Image>().colour == ui::Cream;
     std::string marks;
-    if (tag.IsActive()) marks += card.price->GetText() + (isTagVisible ? " on a tag" : "");
+    if (tag.IsActive()) marks += card.price->GetText() + (isTagLight ? " on a light tag" : "");
     if (card.lockedItemMark->IsActive()) marks += ", locked";
     if (card.ownedItemMark->IsActive()) marks += "tick";
     return marks;
   };
-  EXPECT_EQ("1,188 on a tag", marksOn("Bodykit032"));
+  EXPECT_EQ("1,188 on a light tag", marksOn("Bodykit032"));
   EXPECT_EQ("1,388", marksOn("Bodykit043")) << "should not stand out, as it is too expensive";
   EXPECT_EQ("568, locked", marksOn("Bodykit031")) << "needs another cruiser, so it should not stand out either";
   shop.Purchase();
