@@ -409,9 +409,10 @@ static void MakeRoomForMark(const ShopItem& button, bool isPriced, bool isOwned)
   words.Changed();
 }
 
+// All captains cost the same, and so do all variants. Their price is only shown on the button.
 bool ShopPanelScreenController::ShowsPrice(int index) const {
   if (IsOwned(index) || PriceOf(index).amount <= 0) return false;
-  return _tab != Tab::Bodykits || Shop::IsPaintSold(index);
+  return _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(index));
 }
 
 void ShopPanelScreenController::UpdateItems() {
@@ -432,6 +433,7 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   constexpr float fadedPicture = 0.45f, fadedName = 0.6f;
   item.button->window->Get<ui::CanvasGroup>().alpha = isLocked ? fadedPicture : 1;
   item.button->itemName->SetAlpha(isLocked ? fadedName : 1);
+  item.button->ownerName->SetColour(isLocked ? ui::Cream.WithAlpha(fadedName) : ui::Brass);
 
   if (isPriced) ShowPriceTag(item);
   if (_tab == Tab::Heckles) MakeRoomForMark(*item.button, isPriced, isOwned);

@@ -46,15 +46,17 @@ void ExplanationPanel::DisplayText(const std::string& shown) {
 }
 
 // Returns the panel's offset from its default place above the cards. The panel moves next to the categories unless a
-// menu is open or the panel would overlap the details, and it moves up while a help label needs its place.
+// menu is open or the panel would overlap the details, and it moves up while a help label needs its place. While the
+// tutorial hides the categories, the panel is in the middle.
 Vector2 ExplanationPanel::FindOffset() const {
   constexpr float gap = 6, widthOfDetails = 502, heightOfLabel = 130;  // in display units
   if (_makesRoomForLabel) return {0, heightOfLabel};
   if (buildMenu->IsOpen()) return {};
 
   const ui::Rect& rect = GameObject().Get<ui::Rect>();
-  const Vector2 wantedPlace = buildMenu->CategoryRowEnd() + Vector2{gap, 0};
+  Vector2 wantedPlace = buildMenu->CategoryRowEnd() + Vector2{gap, 0};
   const float widthOfDisplay = buildMenu->GameObject().Get<ui::Rect>().Size().x;
+  if (buildMenu->IsInvisible()) wantedPlace.x = (widthOfDisplay - rect.width) / 2;
   const bool overlapsDetails = wantedPlace.x + rect.width > widthOfDisplay - widthOfDetails;
   if (overlapsDetails) return {};
   return {wantedPlace.x - rect.left, wantedPlace.y - rect.bottom};

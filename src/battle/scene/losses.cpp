@@ -37,7 +37,7 @@ void LossMark::ShowLate(float) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   const ui::Rect& display = ui::Rect::Of(*GameObject().Parent());
-  constexpr float unitsPerMetreAtFullSize = 40, minSize = 0.5f;
+  constexpr float unitsPerMetreAtFullSize = 40, minSize = 0.9f;
   const float size = Clamp(UnitsPerMetre(display, *camera) / unitsPerMetreAtFullSize, minSize, 1);
   GameObject().scale = {size, size};
   ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(camera->WorldToScreen(_place)));

@@ -193,7 +193,7 @@ void Outline::DrawSide(Painter& painter, float pixel, float viewWidthInM) const 
   const float strength = Clamp((viewWidthInM - invisibleAtM) / (clearAtM - invisibleAtM), 0, 1);
   Colour side;
   if (strength == 0 || !ParseColour(painter.state.look, side)) return;
-  DrawRing(painter, 1.8f * pixel, 4, Lerp(side, Colour{}, whiteness).WithAlpha(strength));
+  DrawRing(painter, 1.5f * pixel, 4, Lerp(side, Colour{}, whiteness).WithAlpha(0.8f * strength));
 }
 
 void Outline::Draw(Painter& painter) const {
