@@ -156,6 +156,8 @@ void SpriteRenderer::Draw(Painter& painter) const {
   }
 }
 
+void Outline::AddFields(Fields& fields) { fields.Add("breadth", breadth).Within(0.1, 2); }
+
 // Draws the silhouettes of all pictures, shifted by `radius` pixels in all directions.
 void Outline::DrawRing(Painter& painter, float radius, int copies, const Colour& ringColour) const {
   const Affine before = painter.state.frame;
@@ -204,7 +206,7 @@ void Outline::Draw(Painter& painter) const {
   constexpr float usualViewHeight = 720;  // pixels; in larger windows, the lines are wider
   const Painter::ClipArea& view = painter.state.clip;
   const float pixel = static_cast<float>(view.bottom - view.top) / usualViewHeight;
-  if (isSelected) return DrawSelection(painter, pixel);
+  if (isSelected) return DrawSelection(painter, breadth * pixel);
 
   const float pixelsPerMetre = painter.state.world.Vector({1, 0}).Length();
   DrawSide(painter, pixel, static_cast<float>(view.right - view.left) / pixelsPerMetre);

@@ -94,11 +94,13 @@ class SpriteRenderer final : public Component, public virtual IPictured, public 
 // Its object must be drawn before those of the pictures.
 class Outline final : public Component {
  public:
+  void AddFields(Fields& fields) override;
   void Draw(Painter& painter) const override;
 
   std::vector<SpriteRenderer*> pictures;
   Colour colour{0, 0, 0, 0};  // of what is selected; transparent for everything else
   bool showsSide = false;     // in wide views, a thin line shows whose it is
+  float breadth = 1;          // of the lines around what is selected, as a factor
 
  private:
   void DrawSelection(Painter& painter, float pixel) const;
