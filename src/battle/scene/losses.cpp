@@ -19,16 +19,11 @@ namespace warfleet::battle {
 
 static const RegisterComponents<LossMark, Losses> registered;
 
-void LossMark::AddFields(Fields& fields) {
-  fields.Add("picture", picture).Child("Picture");
-  fields.Add("seconds", seconds).Within(0.1, 60);
-}
+void LossMark::AddFields(Fields& fields) { fields.Add("seconds", seconds).Within(0.1, 60); }
 
 void LossMark::Show(const IBuilding& lost) {
   constexpr Vector2 above{0, 4};
   _place = lost.Position() + above;
-  picture->look = LookOf(lost.GetFaction());
-  picture->shows = &TemplateOf(lost);
   GameObject().SetActive(true);
   GetScene().Defer(*this, seconds, [this] { GameObject().Remove(); });
 }

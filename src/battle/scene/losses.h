@@ -1,6 +1,6 @@
 // Tells the player about lost buildings and large units, wherever the camera is. Each loss rings a bell and shows a
-// notice, and a lost building also leaves its picture where it stood. The loss of small boats isn't reported. Also
-// warns of the enemy's ultras, and of the Huntress, who damages both sides in the middle of the sea.
+// notice, and a lost building also leaves a mark where it stood. The loss of small boats isn't reported. Also warns of
+// the enemy's ultras, and of the Huntress, who damages both sides in the middle of the sea.
 #pragma once
 
 #include "engine/objects/template.h"
@@ -11,7 +11,6 @@ class ISingleSoundPlayer;
 }  // namespace warfleet
 namespace warfleet::ui {
 class ErrorMessageHandler;
-class ObjectView;
 }  // namespace warfleet::ui
 
 namespace warfleet::battle {
@@ -30,7 +29,6 @@ class LossMark final : public Component {
   void ShowLate(float deltaTime) override;  // keeps the mark over the same place when the view moves
 
  private:
-  ui::ObjectView* picture = nullptr;
   float seconds = 8;
   Vector2 _place;
 };
