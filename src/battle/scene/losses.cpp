@@ -6,7 +6,6 @@
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
 #include "battle/scene/hud_panels.h"
-#include "battle/scene/item_facts.h"
 #include "core/i_sound_players.h"
 #include "engine/drawing/camera.h"
 #include "engine/objects/fields.h"
