@@ -132,6 +132,18 @@ TEST_F(CameraTest, ASwipeLeadsUntilItEndsAndTheViewStaysThere) {
   EXPECT_NEAR(before, X(), 0.01f);
 }
 
+// The view of a cruiser reaches further out than the player can move the camera.
+TEST_F(CameraTest, TheViewOfACruiserDoesNotJumpWhenThePlayerTakesOver) {
+  const float before = X();
+  Swipe(-2);
+  Release();
+  EXPECT_NEAR(before, X(), 1);
+  Wheel(-0.1f, {900, 500});
+  EXPECT_NEAR(before, X(), 4);
+  Wheel(-1000, {900, 500});
+  EXPECT_NEAR(0, X(), 0.1f);
+}
+
 TEST_F(CameraTest, TheWheelZoomsTowardsThePointerAndNeverBeyondTheSea) {
   parts->CameraFocuser.FocusOnOverview();
   battle.Run(2);

@@ -1,6 +1,7 @@
 #include "battle/scene/camera.h"
 
 #include "battle/buildables/launchers.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/scene/item_details.h"
@@ -236,9 +237,11 @@ float ViewLift::FindLift() const {
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
 
-// Returns the ship whose details are shown, or null. It may be one from the build menu.
+// Returns the ship whose details are shown or that the described factory is building, or null. It may be one from the
+// build menu.
 const ITarget* ViewLift::DescribedShip() const {
-  const ITarget* const item = details ? details->SelectedItem().Value() : nullptr;
+  const ITarget* item = details ? details->SelectedItem().Value() : nullptr;
+  if (const auto* const factory = dynamic_cast<const IFactory*>(item)) item = factory->UnitUnderConstruction();
   return item && item->GetTargetType() == TargetType::Ships ? item : nullptr;
 }
 

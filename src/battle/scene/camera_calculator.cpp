@@ -73,6 +73,18 @@ Range<float> CameraCalculator::FindValidCameraXPositions(float desiredOrthograph
   return {visible.Min + halfWidth, visible.Max - halfWidth};
 }
 
+Range<float> CameraCalculator::FindReachableXPositions(float desiredOrthographicSize) const {
+  const float x = _camera.Position().x, size = _camera.OrthographicSize();
+  const float widest = _settings.ValidOrthographicSizes().Max;
+  const float shareLeft = size < widest ? Clamp((widest - desiredOrthographicSize) / (widest - size), 0, 1) : 0;
+
+  const Range<float> validNow = FindValidCameraXPositions(size);
+  Range<float> reachable = FindValidCameraXPositions(desiredOrthographicSize);
+  reachable.Min -= shareLeft * std::max(0.0f, validNow.Min - x);
+  reachable.Max += shareLeft * std::max(0.0f, x - validNow.Max);
+  return reachable;
+}
+
 Vector2 CameraCalculator::FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 targetViewportPosition,
                                                     float newCameraOrthographicSize) const {
   const float height = 2 * newCameraOrthographicSize, width = height * _camera.Aspect();

@@ -47,6 +47,9 @@ class CameraCalculator final {
   // Returns the y position that keeps the waterline at the same height in the view, whatever the size.
   float FindCameraYPosition(float desiredOrthographicSize) const;
   Range<float> FindValidCameraXPositions(float desiredOrthographicSize) const;
+  // Returns where the player may move the camera. That includes where it is now: the view of a cruiser is beyond the
+  // valid positions, and mustn't jump when the player zooms or scrolls.
+  Range<float> FindReachableXPositions(float desiredOrthographicSize) const;
   // Returns where the camera must be so that a point in the world keeps its place in the view. Viewport coordinates run
   // from 0 to 1.
   Vector2 FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 targetViewportPosition,

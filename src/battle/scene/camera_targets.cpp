@@ -52,8 +52,8 @@ CompositeCameraTargetProvider::CompositeCameraTargetProvider(
 // ---------------------------------------------------------------- zooming
 
 CameraTarget DirectionalZoom::At(float x, float orthographicSize) const {
-  const Range<float> validXPositions = _cameraCalculator.FindValidCameraXPositions(orthographicSize);
-  return {{Clamp(x, validXPositions.Min, validXPositions.Max), _cameraCalculator.FindCameraYPosition(orthographicSize)},
+  const Range<float> reachable = _cameraCalculator.FindReachableXPositions(orthographicSize);
+  return {{Clamp(x, reachable.Min, reachable.Max), _cameraCalculator.FindCameraYPosition(orthographicSize)},
           orthographicSize};
 }
 
@@ -167,10 +167,12 @@ CameraTarget SwipeCameraTargetProvider::Zoom(Vector2 position, float deltaY) con
 CameraTarget SwipeCameraTargetProvider::Scroll(float deltaX) const {
   constexpr float overshootInM = 2;
   static const BufferClamper clamper(overshootInM);
-  const float size = _camera.OrthographicSize();
-  const float wantedX = _camera.Position().x + _scrollCalculator.FindScrollDelta(deltaX);
-  const float x = clamper.Clamp(wantedX, _cameraCalculator.FindValidCameraXPositions(size));
-  return {{x, _camera.Position().y}, size};
+  const float size = _camera.OrthographicSize(), x = _camera.Position().x;
+  const float wantedX = x + _scrollCalculator.FindScrollDelta(deltaX);
+  const float validX = clamper.Clamp(wantedX, _cameraCalculator.FindValidCameraXPositions(size));
+  // The view of a cruiser is beyond the valid positions, and mustn't jump when the player begins to scroll.
+  const OrderedRange reachable(x, validX);
+  return {{Clamp(wantedX, reachable.Min, reachable.Max), _camera.Position().y}, size};
 }
 
 EdgeScrollingCameraTargetProvider::EdgeScrollingCameraTargetProvider(
@@ -194,10 +196,10 @@ void EdgeScrollingCameraTargetProvider::Update() {
   if (!isAtLeftEdge && !isAtRightEdge) return UserInputEnd();
 
   const float size = _camera.OrthographicSize();
-  const Range<float> validXPositions = _cameraCalculator.FindValidCameraXPositions(size);
+  const Range<float> reachable = _cameraCalculator.FindReachableXPositions(size);
   const float step = _scrollCalculator.FindScrollStep();
   const float x = _camera.Position().x + (isAtRightEdge ? step : -step);
-  SetTarget({{Clamp(x, validXPositions.Min, validXPositions.Max), _camera.Position().y}, size});
+  SetTarget({{Clamp(x, reachable.Min, reachable.Max), _camera.Position().y}, size});
 }
 
 // ---------------------------------------------------------------- arriving

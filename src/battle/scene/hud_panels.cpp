@@ -198,6 +198,7 @@ void Hud::ShowCruisers(const Args& args) {
       drones->GameObject().SetActive(false);
       waitingMarks->GameObject().SetActive(false);
       buildMenu->GameObject().SetActive(false);
+      losses->GameObject().SetActive(false);
       _helpLabelManager->HideHelpLabels();
       helpButton->SetEnabled(false);  // there is nothing left to explain
     });

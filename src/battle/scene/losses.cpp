@@ -20,11 +20,17 @@ static const RegisterComponents<LossMark, Losses> registered;
 
 void LossMark::AddFields(Fields& fields) { fields.Add("seconds", seconds).Within(0.1, 60); }
 
+constexpr Vector2 above{0, 4};  // from a lost building to its mark
+
 void LossMark::Show(const IBuilding& lost) {
-  constexpr Vector2 above{0, 4};
   _place = lost.Position() + above;
   GameObject().SetActive(true);
-  GetScene().Defer(*this, seconds, [this] { GameObject().Remove(); });
+  GetScene().DeferReal(*this, seconds, [this] { GameObject().Remove(); });
+}
+
+bool LossMark::IsOver(const IBuilding& building) const {
+  constexpr float reachInM = 2;
+  return (building.Position() + above - _place).Length() < reachInM;
 }
 
 void LossMark::ShowLate(float) {
@@ -47,6 +53,11 @@ void Losses::Initialise(const Args& args) {
   const Cruiser& mine = args.battle.Mine();
   Listen(mine.BuildingMonitor().BuildingDestroyed(),
          [this](const BuildingDestroyedEventArgs& event) { OnBuildingDestroyed(event.DestroyedBuilding); });
+  Listen(mine.BuildingStarted(), [this](const BuildingStartedEventArgs& event) {
+    for (LossMark* const old : GameObject().FindAllBelow<LossMark>()) {
+      if (old->IsOver(event.StartedBuilding)) old->GameObject().Remove();
+    }
+  });
   Listen(mine.UnitMonitor().UnitDestroyed(),
          [this](const UnitDestroyedEventArgs& event) { OnUnitDestroyed(event.DestroyedUnit); });
   if (auto* const huntress = args.battle.Theirs().GameObject().FindBelow<HuntressUnit>()) WarnOf(*huntress);

@@ -26,6 +26,7 @@ class LossMark final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Show(const IBuilding& lost);
+  bool IsOver(const IBuilding& building) const;
   void ShowLate(float deltaTime) override;  // keeps the mark over the same place when the view moves
 
  private:

@@ -183,10 +183,11 @@ void Outline::DrawRing(Painter& painter, float radius, int copies, const Colour&
 // Draws a pale line with an edge in `colour`. That colour alone would vanish beside a red ship, and look like fire on a
 // blue one.
 void Outline::DrawSelection(Painter& painter, float pixel) const {
-  constexpr Colour cream = Colour::Bytes(255, 244, 214);
+  constexpr Colour cream = Colour::Bytes(255, 244, 214), night = Colour::Bytes(23, 35, 46);
   DrawRing(painter, 7 * pixel, 24, colour);
   DrawRing(painter, 4.6f * pixel, 16, cream);
   DrawRing(painter, 2.4f * pixel, 8, cream);  // fills the gaps beside thin masts
+  DrawRing(painter, 0, 1, night);  // otherwise, the pale line would show through unfinished buildings and units
 }
 
 // Draws a thin line in the side's colour: the looks "player" and "opponent" are also names of colours.
