@@ -5,6 +5,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
+#include "battle/scene/build_menu.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/item_facts.h"
 #include "engine/base/device.h"
@@ -92,6 +93,7 @@ void WaitingMarks::AddFields(Fields& fields) {
   fields.Add("callOut", callOut);
   fields.Add("labels", labels);
   fields.Add("callOutGivesWayTo", callOutGivesWayTo);
+  fields.Add("buildMenu", buildMenu);
   fields.Add("notice", notice);
 }
 
@@ -191,7 +193,8 @@ void WaitingMarks::UpdateMark(IBuilding& building) {
 // building.
 void WaitingMarks::UpdateCallOut(const WaitingMark* quickest) {
   const bool isMarked = quickest && quickest->GameObject().IsActive();
-  const bool isShown = isMarked && IsInView(*quickest) && !notice->IsShown() &&
+  const bool isChoosing = isMarked && quickest->IsAboutLaunch() && buildMenu->IsOpen();  // what the factory builds next
+  const bool isShown = isMarked && !isChoosing && IsInView(*quickest) && !notice->IsShown() &&
                        std::ranges::none_of(callOutGivesWayTo, &SceneObject::IsActive);
   callOut->GameObject().SetActive(isShown);
   if (!isShown) return;

@@ -15,6 +15,7 @@ class Camera;
 
 namespace warfleet::battle {
 
+class BuildMenu;
 class IBuilding;
 class ICruiser;
 class IPlayerCommands;
@@ -103,6 +104,7 @@ class WaitingMarks final : public Component {
   WaitingMark* callOut = nullptr;
   SceneObject* labels = nullptr;  // the help labels, which hide all marks while they are shown
   std::vector<SceneObject*> callOutGivesWayTo;
+  BuildMenu* buildMenu = nullptr;
   ui::ErrorMessageHandler* notice = nullptr;  // the call-out gives way to this, too
   const ICruiser* _cruiser = nullptr;
   IPlayerCommands* _commands = nullptr;
