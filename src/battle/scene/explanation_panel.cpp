@@ -33,9 +33,8 @@ void ExplanationPanel::MakeRoomForLabel(bool isShown) {
 
 // Tells the build menu whether this panel or a help label covers the place above its cards.
 void ExplanationPanel::UncoverDismissButton(bool isVisible) const {
-  const ui::Rect& rect = GameObject().Get<ui::Rect>();
   const bool isPlaceCovered = isVisible || _makesRoomForLabel;
-  buildMenu->KeepDismissButtonBeyond(isPlaceCovered ? rect.left + rect.width : 0);
+  buildMenu->KeepDismissButtonBeyond(isPlaceCovered ? FindMiddle() + Width() / 2 : 0);
 }
 
 void ExplanationPanel::DisplayText(const std::string& shown) {
@@ -45,22 +44,23 @@ void ExplanationPanel::DisplayText(const std::string& shown) {
   _textChanged.Raise();
 }
 
-// Returns the panel's offset from its default place above the cards. The panel moves next to the categories unless a
-// menu is open or the panel would overlap the details, and it moves up while a help label needs its place. While the
-// tutorial hides the categories, the panel is in the middle.
+// Returns the panel's offset from its default place above the cards. The panel moves down next to the categories if
+// there is room, and it moves up while a help label needs its place.
 Vector2 ExplanationPanel::FindOffset() const {
-  constexpr float gap = 6, widthOfDetails = 502, heightOfLabel = 130;  // in display units
+  constexpr float gap = 6, heightOfLabel = 130;  // in display units
   if (_makesRoomForLabel) return {0, heightOfLabel};
   if (buildMenu->IsOpen()) return {};
 
-  const ui::Rect& rect = GameObject().Get<ui::Rect>();
-  Vector2 wantedPlace = buildMenu->CategoryRowEnd() + Vector2{gap, 0};
-  const float widthOfDisplay = buildMenu->GameObject().Get<ui::Rect>().Size().x;
-  if (buildMenu->IsInvisible()) wantedPlace.x = (widthOfDisplay - rect.width) / 2;
-  const bool overlapsDetails = wantedPlace.x + rect.width > widthOfDisplay - widthOfDetails;
-  if (overlapsDetails) return {};
-  return {wantedPlace.x - rect.left, wantedPlace.y - rect.bottom};
+  const Vector2 categories = buildMenu->CategoryRowEnd();
+  const bool isFree = buildMenu->IsInvisible() || categories.x + gap <= FindMiddle() - Width() / 2;
+  return isFree ? Vector2{0, categories.y - GameObject().Get<ui::Rect>().bottom} : Vector2{};
 }
+
+float ExplanationPanel::FindMiddle() const {
+  const ui::Rect* const display = buildMenu->GameObject().Find<ui::Rect>();  // null while the scene is loading
+  return display ? display->Size().x / 2 : 0;
+}
+float ExplanationPanel::Width() const { return GameObject().Get<ui::Rect>().width; }
 
 ExplanationDismissButton* ExplanationPanel::ShownButton() const {
   for (ExplanationDismissButton* button : {okButton, doneButton}) {

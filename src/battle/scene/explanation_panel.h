@@ -56,6 +56,8 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
  private:
   void UncoverDismissButton(bool isVisible) const;
   Vector2 FindOffset() const;
+  float FindMiddle() const;  // of the display, in its units
+  float Width() const;
   ExplanationDismissButton* ShownButton() const;
 
   ui::Text* text = nullptr;
