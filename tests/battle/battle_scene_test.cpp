@@ -50,6 +50,7 @@ class BattleSceneTest : public testing::Test {
     Scenes::Current().GetClock().SetTimeScale(1);
     Scenes::Current().RemoveAll();
     Input::Current().pointerPosition = {-1, -1};
+    Screen::Current() = {};
   }
 
   static void Press(const std::string& key) { PlayFor(0.5, InputScript("0.1 key " + key)); }
@@ -251,6 +252,30 @@ TEST_F(BattleSceneTest, ABomberStaysBelowTheUpperBarOfAPhoneWhileTheNextShipIsDe
   constexpr float bombersInM = 15, belowBar = 0.87f;
   EXPECT_GT(camera.lift, 0);
   EXPECT_LT(camera.WorldToViewport({0, bombersInM}).y, belowBar);
+}
+
+TEST_F(BattleSceneTest, TheViewKeepsStillWhileADescribedFactoryLaunchesShips) {
+  const Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
+  IPrefabFactory& prefabs = battle.Factories().PrefabFactory();
+  const auto& prefab = prefabs.GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::NavalFactory);
+  Cruiser& mine = battle.Mine();
+  ISlot& slot = *mine.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification());
+  auto& factory = dynamic_cast<IFactory&>(mine.ConstructBuilding(prefab, slot));
+  for (int i = 0; i < 60 && factory.GetBuildableState() != BuildableState::Completed; ++i) PlayFor(1);
+  factory.StartBuildingUnit(prefabs.GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::AttackBoat));
+  int launched = 0;
+  const Subscription launch = factory.UnitCompleted().Subscribe([&launched] { ++launched; });
+
+  hud->ItemDetails().ShowDetails(factory);
+  PlayFor(3);
+  const Camera& camera = *Camera::Main(hud->GetScene());
+  const float lift = camera.lift;
+  EXPECT_GT(lift, 0);
+  for (int i = 0; i < 40; ++i) {
+    PlayFor(0.5);
+    ASSERT_NEAR(lift, camera.lift, 0.001f);
+  }
+  EXPECT_GT(launched, 1);
 }
 
 TEST(BossSceneTest, SoundsDangerousOnlyWhileACruiserIsNearlySunk) {

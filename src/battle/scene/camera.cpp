@@ -237,17 +237,29 @@ float ViewLift::FindLift() const {
   return Clamp(neededLift, 0, std::max(0.0f, roomAboveMast));
 }
 
-// Returns the ship whose details are shown or that the described factory is building, or null. It may be one from the
-// build menu.
+// Returns the ship whose details are shown or that the described factory builds, or null. It may be a template.
 const ITarget* ViewLift::DescribedShip() const {
   const ITarget* item = details ? details->SelectedItem().Value() : nullptr;
-  if (const auto* const factory = dynamic_cast<const IFactory*>(item)) item = factory->UnitUnderConstruction();
+  if (const auto* const factory = dynamic_cast<const IFactory*>(item))
+    item = factory->UnitWrapper() ? &factory->UnitWrapper()->Buildable() : nullptr;
   return item && item->GetTargetType() == TargetType::Ships ? item : nullptr;
 }
 
-// Returns whether the ship's right end is behind a panel in the lower right corner, or would be if the ship were lower.
-bool ViewLift::ReachesBehind(SceneObject& panel, const ITarget& ship) const {
-  const float rightEnd = ship.Position().x + ship.Size().x / 2;
+// Returns the x position of the described ship's right end, or nullopt if there is none in the battle. A factory's
+// ships count where they are launched, even before the next one is begun. Otherwise, the view would move with each of
+// them.
+std::optional<float> ViewLift::FindRightEndOfShip() const {
+  const ITarget* const ship = DescribedShip();
+  if (!ship) return {};
+  const auto* const factory = dynamic_cast<const IFactory*>(details->SelectedItem().Value());
+  const bool isInBuildMenu = !factory && !ship->IsInScene();
+  if (isInBuildMenu) return {};
+  const Vector2 position = factory ? factory->FindLaunchPosition() : ship->Position();
+  return position.x + ship->Size().x / 2;
+}
+
+// Returns whether a ship's right end is behind a panel in the lower right corner, or would be if the ship were lower.
+bool ViewLift::ReachesBehind(SceneObject& panel, float rightEnd) const {
   return camera->WorldToScreen({rightEnd, 0}).x > ui::Rect::Of(panel).ScreenBox().min.x;
 }
 
@@ -261,11 +273,11 @@ static float FindTop(SceneObject* panel) {
 // others in the widest views, and where they hide the ship that is described.
 float ViewLift::FindHeightOfPanels() const {
   float top = FindTop(explanation);
-  const ITarget* const ship = DescribedShip();
+  const std::optional<float> rightEndOfShip = FindRightEndOfShip();
   const float halfWidth = camera->orthographicSize * camera->Aspect();
   const bool isWidest = halfWidth >= almostWidestView;
   for (SceneObject* const panel : panels) {
-    const bool hidesShip = ship && ship->IsInScene() && ReachesBehind(*panel, *ship);
+    const bool hidesShip = rightEndOfShip && ReachesBehind(*panel, *rightEndOfShip);
     if (isWidest || hidesShip) top = std::max(top, FindTop(panel));
   }
   return top;

@@ -154,8 +154,8 @@ class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
 
 // Shifts the view so that panels don't hide ships. The widest view has room for both cruisers, including the last
 // building at each stern, and shows the sea above the panels at the bottom. In closer views, only two panels raise the
-// sea: a tall explanation on a wide phone, and the details of a ship. Players on the right see their own cruiser
-// further to the left, because the details are always in the lower right corner.
+// sea: a tall explanation on a wide phone, and the details of a ship or of a factory that builds ships. Players on the
+// right see their own cruiser further to the left, because the details are always in the lower right corner.
 class ViewLift final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -172,7 +172,8 @@ class ViewLift final : public Component {
   float FindHeightOfPanels() const;
   float FindHeightOfDetails() const;
   const ITarget* DescribedShip() const;
-  bool ReachesBehind(SceneObject& panel, const ITarget& ship) const;
+  std::optional<float> FindRightEndOfShip() const;
+  bool ReachesBehind(SceneObject& panel, float rightEnd) const;
   float FindAside() const;
   float FindWidening() const;
   bool WaitsToSink(float wantedLift, float deltaTime);

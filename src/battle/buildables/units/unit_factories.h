@@ -29,6 +29,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   // The template of the chosen unit; null: none.
   const IBuildableWrapper<IUnit>* UnitWrapper() const { return _unitWrapper; }
   IUnit* UnitUnderConstruction() const;
+  Vector2 FindLaunchPosition() const { return FindSpawnPosition(_unitWrapper->Buildable()); }  // of the chosen unit
   const ObservableValue<bool>& IsUnitPaused() const { return _isUnitPaused; }
   LaunchTrouble GetLaunchTrouble() const;
   const AudioClip* SelectedSound() const { return selectedSound; }
