@@ -76,12 +76,13 @@ Range<float> CameraCalculator::FindValidCameraXPositions(float desiredOrthograph
 Range<float> CameraCalculator::FindReachableXPositions(float desiredOrthographicSize) const {
   const float x = _camera.Position().x, size = _camera.OrthographicSize();
   const float widest = _settings.ValidOrthographicSizes().Max;
-  const float shareLeft = size < widest ? Clamp((widest - desiredOrthographicSize) / (widest - size), 0, 1) : 0;
+  // What is beyond the valid positions shrinks as the player zooms out, because the widest view has no room for it.
+  const float shareKept = size < widest ? Clamp((widest - desiredOrthographicSize) / (widest - size), 0, 1) : 0;
 
   const Range<float> validNow = FindValidCameraXPositions(size);
   Range<float> reachable = FindValidCameraXPositions(desiredOrthographicSize);
-  reachable.Min -= shareLeft * std::max(0.0f, validNow.Min - x);
-  reachable.Max += shareLeft * std::max(0.0f, x - validNow.Max);
+  reachable.Min -= shareKept * std::max(0.0f, validNow.Min - x);
+  reachable.Max += shareKept * std::max(0.0f, x - validNow.Max);
   return reachable;
 }
 
