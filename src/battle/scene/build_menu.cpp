@@ -105,6 +105,7 @@ void BuildMenu::FitPanel() {
 }
 
 void BuildMenu::KeepDismissButtonBeyond(float end) {
+  if (end == _coveredEnd) return;
   _coveredEnd = end;
   if (_currentMenu) FitPanel();
 }

@@ -44,7 +44,7 @@ void ExplanationPanel::DisplayText(const std::string& shown) {
   _textChanged.Raise();
 }
 
-// Returns the panel's offset from its default place above the cards. The panel moves down next to the categories if
+// Returns the panel's offset from its default place above the cards. The panel moves down beside the categories if
 // there is room, and it moves up while a help label needs its place.
 Vector2 ExplanationPanel::FindOffset() const {
   constexpr float gap = 6, heightOfLabel = 130;  // in display units
@@ -60,6 +60,7 @@ float ExplanationPanel::FindMiddle() const {
   const ui::Rect* const display = buildMenu->GameObject().Find<ui::Rect>();  // null while the scene is loading
   return display ? display->Size().x / 2 : 0;
 }
+
 float ExplanationPanel::Width() const { return GameObject().Get<ui::Rect>().width; }
 
 ExplanationDismissButton* ExplanationPanel::ShownButton() const {
@@ -92,6 +93,7 @@ void ExplanationPanel::ShowFrame(float) {
 }
 
 void ExplanationPanel::ShowLate(float) {
+  UncoverDismissButton(true);  // the middle of the display moves when the window's shape changes
   constexpr float perSecond = 12;
   ui::Rect& rect = GameObject().Get<ui::Rect>();
   const float step = std::min(1.0f, perSecond * GetScene().GetClock().UnscaledDeltaTime());

@@ -1,6 +1,7 @@
 // The text box for the tutorial and the hints. It grows with its text, and shows a button only while the game is
-// waiting for the player to press it. The box sits next to the categories of the build menu, or above the cards while a
-// menu is open. Even on the widest phone, it is low enough not to hide the player's cruiser.
+// waiting for the player to press it. The box is in the middle of the screen: at the lower edge if the build menu
+// leaves room there, and above the menu otherwise. Even on the widest phone, it is low enough not to hide the player's
+// cruiser.
 #pragma once
 
 #include <string>
