@@ -309,7 +309,9 @@ void Hud::SwapSides(SceneObject& menuButton) {
     rect.Changed();
   }
   constexpr float roomForIdleMark = 34;  // at the panel's right end; here, the mark may cover the captain's plate
-  ui::Rect::Of(drones->GameObject()).right -= roomForIdleMark;
+  ui::Rect& panel = ui::Rect::Of(drones->GameObject());
+  panel.right -= roomForIdleMark;
+  panel.Changed();
 }
 
 void Hud::SetPlace(const Picture& sky, const Colour& sea) { itemDetails->SetPlace(sky, sea); }
