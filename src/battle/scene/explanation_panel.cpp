@@ -94,6 +94,7 @@ void ExplanationPanel::ShowFrame(float) {
 
 void ExplanationPanel::ShowLate(float) {
   UncoverDismissButton(true);  // the middle of the display moves when the window's shape changes
+
   constexpr float perSecond = 12;
   ui::Rect& rect = GameObject().Get<ui::Rect>();
   const float step = std::min(1.0f, perSecond * GetScene().GetClock().UnscaledDeltaTime());

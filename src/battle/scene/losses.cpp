@@ -25,7 +25,7 @@ constexpr Vector2 above{0, 4};  // from a lost building to its mark
 void LossMark::Show(const IBuilding& lost) {
   _place = lost.Position() + above;
   GameObject().SetActive(true);
-  GetScene().DeferReal(*this, seconds, [this] { GameObject().Remove(); });
+  GetScene().DeferReal(*this, seconds, [this] { GameObject().Remove(); });  // real time: as long at any game speed
 }
 
 bool LossMark::IsOver(const IBuilding& building) const {

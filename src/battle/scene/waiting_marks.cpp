@@ -189,11 +189,11 @@ void WaitingMarks::UpdateMark(IBuilding& building) {
   if (isShown) Place(itsMark);
 }
 
-// Shows the call-out for the building with this mark, unless the player is reading something else or doesn't see the
-// building.
+// Shows the call-out for the building with this mark, unless the player is reading something else, is choosing what the
+// factory builds next, or doesn't see the building.
 void WaitingMarks::UpdateCallOut(const WaitingMark* quickest) {
   const bool isMarked = quickest && quickest->GameObject().IsActive();
-  const bool isChoosing = isMarked && quickest->IsAboutLaunch() && buildMenu->IsOpen();  // what the factory builds next
+  const bool isChoosing = isMarked && quickest->IsAboutLaunch() && buildMenu->IsOpen();
   const bool isShown = isMarked && !isChoosing && IsInView(*quickest) && !notice->IsShown() &&
                        std::ranges::none_of(callOutGivesWayTo, &SceneObject::IsActive);
   callOut->GameObject().SetActive(isShown);

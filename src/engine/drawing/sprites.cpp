@@ -192,11 +192,11 @@ void Outline::DrawSelection(Painter& painter, float pixel) const {
 
 // Draws a thin line in the side's colour: the looks "player" and "opponent" are also names of colours.
 void Outline::DrawSide(Painter& painter, float pixel, float viewWidthInM) const {
-  constexpr float invisibleAtM = 60, clearAtM = 90, whiteness = 0.2f;
+  constexpr float invisibleAtM = 60, clearAtM = 90, whiteness = 0.2f, mostAlpha = 0.8f;
   const float strength = Clamp((viewWidthInM - invisibleAtM) / (clearAtM - invisibleAtM), 0, 1);
   Colour side;
   if (strength == 0 || !ParseColour(painter.state.look, side)) return;
-  DrawRing(painter, 1.5f * pixel, 4, Lerp(side, Colour{}, whiteness).WithAlpha(0.8f * strength));
+  DrawRing(painter, 1.5f * pixel, 4, Lerp(side, Colour{}, whiteness).WithAlpha(mostAlpha * strength));
 }
 
 void Outline::Draw(Painter& painter) const {
