@@ -591,6 +591,14 @@ TEST_P(HudTest, OneMessageIsShownAtATime) {
   IBuilding& factory = BuildFactory(Buildings::NavalFactory);
   IBuilding& turret = Build(Buildings::AntiShipTurret);
   scene.Run(1);
+  hud->GetBuildMenu().ShowBuildingGroupMenu(BuildingCategory::Defence);
+  scene.Run(0.1);
+  EXPECT_EQ("Factory ready", CallOut());
+  hud->GetBuildMenu().ShowUnitsMenu(dynamic_cast<IFactory&>(factory));
+  scene.Run(0.1);
+  EXPECT_EQ("", CallOut()) << "the player is choosing a unit already";
+  hud->GetBuildMenu().HideCurrentlyShownMenu();
+  scene.Run(0.1);
   EXPECT_EQ("Factory ready", CallOut());
   hud->Explanation().DisplayText("Psst!");
   turret.TakeDamage(1e6f, nullptr);

@@ -69,6 +69,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   bool ShowUnitsMenu(IFactory& factory) override;
   void HideCurrentlyShownMenu() override;
   bool IsOpen() const { return _currentMenu != nullptr; }
+  bool OffersUnits() const { return _currentMenu && !_currentMenu->categoryButton; }   // the units of a factory
   bool IsInvisible() const { return GameObject().Get<ui::CanvasGroup>().alpha == 0; }  // during parts of the tutorial
   Vector2 CategoryRowEnd() const;  // the lower right corner of the category row, in display units
   // Keeps the button that closes the menu clear of something that covers the place above the cards up to this position,

@@ -5,7 +5,6 @@
 #include "battle/combat/effects.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
-#include "battle/scene/hud_panels.h"
 #include "core/i_sound_players.h"
 #include "engine/drawing/camera.h"
 #include "engine/objects/fields.h"
@@ -37,9 +36,6 @@ void LossMark::ShowLate(float) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   const ui::Rect& display = ui::Rect::Of(*GameObject().Parent());
-  constexpr float unitsPerMetreAtFullSize = 40, minSize = 0.9f;
-  const float size = Clamp(UnitsPerMetre(display, *camera) / unitsPerMetreAtFullSize, minSize, 1);
-  GameObject().scale = {size, size};
   ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(camera->WorldToScreen(_place)));
 }
 

@@ -193,7 +193,7 @@ void WaitingMarks::UpdateMark(IBuilding& building) {
 // factory builds next, or doesn't see the building.
 void WaitingMarks::UpdateCallOut(const WaitingMark* quickest) {
   const bool isMarked = quickest && quickest->GameObject().IsActive();
-  const bool isChoosing = isMarked && quickest->IsAboutLaunch() && buildMenu->IsOpen();
+  const bool isChoosing = isMarked && quickest->IsAboutLaunch() && buildMenu->OffersUnits();
   const bool isShown = isMarked && !isChoosing && IsInView(*quickest) && !notice->IsShown() &&
                        std::ranges::none_of(callOutGivesWayTo, &SceneObject::IsActive);
   callOut->GameObject().SetActive(isShown);
