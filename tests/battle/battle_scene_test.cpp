@@ -195,7 +195,7 @@ TEST_F(BattleSceneTest, KeysReachWhatStandsOnTheSea) {
   EXPECT_TRUE(dynamic_cast<const IUnit*>(hud->GetBuildMenu().ShownButtons().front()->Buildable()));
   ITarget& factory = *selected.Value();
   factory.TakeDamage(0.9f * factory.MaxHealth(), nullptr);
-  const SceneObject& key = hud->GameObject().Child("Details/Buttons/Repair/Key");
+  const SceneObject& key = hud->GameObject().Child("Details/Actions/Repair/Key");
   PlayFor(0.2);
   EXPECT_TRUE(key.IsActiveInScene()) << "the Return key should be shown on the repair button";
   hud->GetBuildMenu().ShownButtons().front()->TriggerClick();

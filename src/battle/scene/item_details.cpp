@@ -27,15 +27,18 @@ void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("window", window).Child("Window");
   fields.Add("healthBar", healthBar).Child("Window/HealthBar");
   fields.Add("health", health).Child("Window/Health");
-  fields.Add("repairButton", repairButton).Child("Buttons/Repair");
-  fields.Add("repairKey", repairKey).Child("Buttons/Repair/Key");
-  fields.Add("toggleDronesButton", toggleDronesButton).Child("Buttons/ToggleDrones");
-  fields.Add("chooseTargetButton", chooseTargetButton).Child("Buttons/ChooseTarget");
-  fields.Add("deleteButton", deleteButton).Child("Delete");
+  fields.Add("description", description).Child("Description");
+  fields.Add("figures", figures).Child("Figures");
+  fields.Add("actions", actions).Child("Actions");
+  fields.Add("repairButton", repairButton).Child("Actions/Repair");
+  fields.Add("repairKey", repairKey).Child("Actions/Repair/Key");
+  fields.Add("toggleDronesButton", toggleDronesButton).Child("Actions/ToggleDrones");
+  fields.Add("chooseTargetButton", chooseTargetButton).Child("Actions/ChooseTarget");
+  fields.Add("deleteButton", deleteButton).Child("Actions/Delete");
   fields.Add("extendButton", extendButton).Child("Buttons/Extend");
   fields.Add("closeButton", closeButton).Child("Buttons/Close");
-  fields.Add("missing", missing).Child("Missing/Text");
-  fields.Add("deleteProgress", deleteProgress).Child("Delete/Progress");
+  fields.Add("missing", missing).Child("Missing");
+  fields.Add("deleteProgress", deleteProgress).Child("Actions/Delete/Progress");
   fields.Add("secondsToDelete", secondsToDelete).Within(0.1, 5);
 }
 
@@ -55,10 +58,7 @@ void ItemDetailsPanel::Initialise(const Args& args) {
     if (buildable) _commands->ToggleDroneFocus(*buildable);
   });
   chooseTargetButton->Initialise(args.soundPlayer, [this] { _commands->ToggleChosenTarget(*_selectedItem.Value()); });
-  extendButton->Initialise(args.soundPlayer, [this] {
-    details->ShowFigures(!details->AreFiguresShown());
-    extendButton->SetIsSelected(details->AreFiguresShown());
-  });
+  extendButton->Initialise(args.soundPlayer, [this] { ShowFigures(!figures->IsActive()); });
   closeButton->Initialise(args.soundPlayer, [this] { _uiManager->HideItemDetails(); });
 
   deleteButton->Initialise(args.soundPlayer);
@@ -97,8 +97,7 @@ void ItemDetailsPanel::Select(ITarget& item) {
 void ItemDetailsPanel::HideDetails() {
   EndDelete();
   details->Hide();
-  details->ShowFigures(false);
-  extendButton->SetIsSelected(false);
+  ShowFigures(false);
   _selectedItem.SetValue(nullptr);
 }
 
@@ -138,6 +137,12 @@ void ItemDetailsPanel::ShowHealth(float maxHealth) {
   }
 }
 
+// Shows exact figures below the rest of the details.
+void ItemDetailsPanel::ShowFigures(bool areShown) {
+  figures->SetActive(areShown);
+  extendButton->SetIsSelected(areShown);
+}
+
 // ---------------------------------------------------------------- actions
 
 void ItemDetailsPanel::ShowButtons() {
@@ -147,12 +152,18 @@ void ItemDetailsPanel::ShowButtons() {
   const bool canBeRepaired = isMine && !item.IsDestroyed() && _cruiser->IsAlive() && item.RepairCommand().CanExecute();
   const bool canCallBuilders = isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute();
 
-  const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
+  bool hasActions = false;
+  const auto show = [&hasActions](ui::CanvasGroupButton& button, bool isShown) {
+    button.GameObject().SetActive(isShown);
+    hasActions |= isShown;
+  };
   show(*repairButton, canBeRepaired);
   show(*toggleDronesButton, canCallBuilders);
   show(*chooseTargetButton, _filters->ChooseTargetButtonVisiblityFilter.IsMatch(item));
   show(*deleteButton, _filters->DeletButtonVisiblityFilter.IsMatch(item));
-  AdjustCrowdedButtons();
+  actions->SetActive(hasActions);
+  description->SetActive(!hasActions || figures->IsActive());  // gives way to the buttons, so that the panel stays low
+  repairKey->SetActive(!canCallBuilders);                      // with both buttons, Return only calls builders
   ShowPressedButtons(item, buildable, canBeRepaired);
 }
 
@@ -167,25 +178,11 @@ void ItemDetailsPanel::ShowPressedButtons(const ITarget& item, const IBuildable*
   deleteProgress->fillAmount = _deleteHeldFor.value_or(0) / secondsToDelete;
 }
 
-// Moves the delete button aside when both the repair and the builder button are shown, as for a damaged factory that is
-// building a unit.
-void ItemDetailsPanel::AdjustCrowdedButtons() {
-  constexpr float leftWhenCrowded = -76;
-  const bool isCrowded = repairButton->GameObject().IsActive() && toggleDronesButton->GameObject().IsActive();
-  repairKey->SetActive(!isCrowded);  // with both buttons, Return only calls builders
-
-  const float left = isCrowded ? leftWhenCrowded : 0;
-  ui::Rect& place = ui::Rect::Of(deleteButton->GameObject());
-  if (place.left == left) return;
-  place.left = left;
-  place.Changed();
-}
-
 // Explains why a card is faded: "Needs 11 builders. You have 8."
 void ItemDetailsPanel::ShowMissingBuilders(int needed) {
   const int present = _cruiser->DroneManager().NumOfDrones();
   const bool areMissing = needed > present;
-  missing->GameObject().Parent()->SetActive(areMissing);
+  missing->GameObject().SetActive(areMissing);
   if (!areMissing) return;
   const std::string words = texts::Find("BattleScene/MissingBuilders");
   missing->SetText(texts::Fill(words, {std::to_string(needed), std::to_string(present)}));
@@ -214,10 +211,11 @@ void ItemDetailsPanel::ToggleFigures() {
 }
 
 std::vector<IItemDetailsManager::ButtonKey> ItemDetailsPanel::KeysOfButtons() const {
+  const auto key = [](const ui::CanvasGroupButton& action) -> SceneObject& { return action.GameObject().Child("Key"); };
   return {{*repairKey, keys::Return},
-          {toggleDronesButton->GameObject(), keys::Return},
-          {chooseTargetButton->GameObject(), keys::Return},
-          {deleteButton->GameObject(), keys::Delete},
+          {key(*toggleDronesButton), keys::Return},
+          {key(*chooseTargetButton), keys::Return},
+          {key(*deleteButton), keys::Delete},
           {extendButton->GameObject(), keys::I},
           {closeButton->GameObject(), keys::Backspace}};
 }

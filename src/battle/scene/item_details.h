@@ -60,9 +60,9 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowBuildable(TBuildable& buildable);
   void Select(ITarget& item);
   void ShowHealth(float maxHealth);
+  void ShowFigures(bool areShown);
   void ShowButtons();
   void ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired);
-  void AdjustCrowdedButtons();
   void ShowMissingBuilders(int needed);
   void BeginDelete();
   void EndDelete();
@@ -76,6 +76,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   ToggleDroneButtonController* toggleDronesButton = nullptr;
   ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr,
                         *extendButton = nullptr, *closeButton = nullptr;
+  SceneObject *description = nullptr, *figures = nullptr;
+  SceneObject* actions = nullptr;    // holds the buttons for what can be done with the selected item
   SceneObject* repairKey = nullptr;  // holds the repair button's key cap
   ui::Text* missing = nullptr;       // explains why the selected item can't be built
   ui::Image* deleteProgress = nullptr;

@@ -169,12 +169,6 @@ void ItemDetails::AddFields(Fields& fields) {
   fields.Add("mastSlots", mastSlots).Child("Facts/Slots2/Mast");
 }
 
-void ItemDetails::ShowFigures(bool areShown) {
-  figures->GameObject().SetActive(areShown);
-  itemDescription->GameObject().SetActive(!areShown);
-}
-bool ItemDetails::AreFiguresShown() const { return figures->GameObject().IsActive(); }
-
 // Describes each stat above 0 in a sentence: "12 direct damage per second to ships."
 static std::string InWords(std::initializer_list<std::pair<const char*, float>> figures) {
   std::string words;
@@ -330,8 +324,7 @@ static const char* LookInBattle(const ICruiser& cruiser) {
 void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
   ShowItem(cruiser, HullTemplateOf(cruiser), look ? look : LookInBattle(cruiser), /*variant=*/nullptr);
   itemImage->water = sea.WithAlpha(0.88f);
-  // Shows the description after the figures, because it mentions the hull's special abilities.
-  figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " + cruiser.Description());
+  figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}));
 
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   builders->ShowNumber(static_cast<float>(cruiser.NumOfDrones()));

@@ -69,9 +69,6 @@ class ItemDetails final : public Component {
   // Without a look, the cruiser keeps its own paint or its side's colours.
   void ShowItemDetails(const ICruiser& cruiser, const char* look = nullptr);
   void Hide() { GameObject().SetActive(false); }
-  // Shows exact figures instead of the description.
-  void ShowFigures(bool areShown);
-  bool AreFiguresShown() const;
 
   Colour sea = Colour::Bytes(47, 134, 143);  // below ships
 
