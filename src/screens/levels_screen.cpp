@@ -29,9 +29,9 @@ constexpr int LastLevelOnCharts = data::StaticData::NUM_OF_LEVELS;  // higher le
 
 void LevelsScreenController::AddFields(Fields& fields) {
   fields.Add("sets", sets).Child("Sets");
-  fields.Add("indicators", indicators).Child("Indicators");
-  fields.Add("nextSetButton", nextSetButton).Child("Next");
-  fields.Add("previousSetButton", previousSetButton).Child("Previous");
+  fields.Add("indicators", indicators).Child("Pages/Indicators");
+  fields.Add("nextSetButton", nextSetButton).Child("Pages/After/Next");
+  fields.Add("previousSetButton", previousSetButton).Child("Pages/Before/Previous");
   fields.Add("secretLevelsHint", secretLevelsHint).Child("SecretHint");
   fields.Add("levelButton", levelButton);
   fields.Add("sideQuestButton", sideQuestButton);
@@ -261,6 +261,7 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
   const std::vector<data::CompletedLevel>& completed = Services().data.GetGameModel().CompletedLevels();
   const bool isNext = isUnlocked && levelNum > static_cast<int>(completed.size());
   place.FindChild("Next")->SetActive(isNext);
+  if (isNext) place.FindChild("Name")->Get<ui::Text>().SetColour(ui::DarkInk);  // on a golden plate
 
   const int stars = StarsWonIn(levelNum, completed);
   SceneObject& row = *place.FindChild("Stars");
@@ -355,14 +356,14 @@ void LevelsScreenController::AddIndicator(Set& set, int index) {
   SetText(set.indicator->GameObject(), "Label", TextOfHarbours(set.firstLevel, set.lastLevel));
   set.indicator->Initialise(Services().soundPlayer, [this, index] { ShowSet(index); });
   set.indicator->SetEnabled(set.firstLevel <= _numOfLevelsUnlocked);
-  set.indicator->GameObject().FindChild("New")->SetActive(IsNextBattleOn(set));
 }
 
-// Returns whether the chart has the next level of the campaign, or a side quest that is open but not won yet.
+// Returns whether the chart has the next level of the campaign or, once that is won, the next side quest.
 bool LevelsScreenController::IsNextBattleOn(const Set& set) const {
-  if (!IsCampaignWon() && set.Has(_numOfLevelsUnlocked)) return true;
+  if (!IsCampaignWon()) return set.Has(_numOfLevelsUnlocked);
   const data::LockedInformation& locked = Services().data.LockedInfo();
-  return std::ranges::any_of(locked.SideQuestsLeft(), [&](int id) { return set.Has(locked.LevelOfSideQuest(id)); });
+  const std::vector<int> left = locked.SideQuestsLeft();
+  return !left.empty() && set.Has(locked.LevelOfSideQuest(left.front()));
 }
 
 // Opens the chart with the next battle. Once the campaign is won, that is a side quest.
@@ -402,7 +403,12 @@ void LevelsScreenController::ShowSet(int setIndex) {
   _visibleSetIndex = std::clamp(setIndex, 0, static_cast<int>(_sets.size()) - 1);
   const Set& shown = _sets[_visibleSetIndex];
   shown.object->SetActive(true);
-  for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &shown);
+  for (const Set& set : _sets) {
+    const bool isShown = &set == &shown;
+    set.indicator->SetIsSelected(isShown);
+    // The mark leads back to the next battle. New side quests open beside it.
+    set.indicator->GameObject().FindChild("New")->SetActive(!isShown && IsNextBattleOn(set));
+  }
   nextSetButton->SetActive(CanShowNext());
   previousSetButton->SetActive(_visibleSetIndex > 0);
   ShowSecretHint(shown);

@@ -267,6 +267,23 @@ TEST_F(HarbourTest, TheChartsAreMarkedUntilTheOpenedSideQuestWasSeen) {
   EXPECT_FALSE(isMarked());
 }
 
+TEST_F(HarbourTest, AMarkLeadsFromOtherChartsBackToTheNextBattle) {
+  for (int level = 1; level <= 7; ++level) game.AddCompletedLevel({level, Difficulty::Normal});
+  auto& charts = Open<LevelsScreenController>("LevelsScreen");
+  const auto markedCharts = [&] {
+    std::vector<int> marked;
+    const std::vector<SceneObject*>& pages = charts.GameObject().Child("Pages/Indicators").Children();
+    for (int i = 0; i < static_cast<int>(pages.size()); ++i) {
+      if (pages[i]->Child("New").IsActive()) marked.push_back(i);
+    }
+    return marked;
+  };
+  const int chartOfNextBattle = charts.VisibleSetIndex();
+  EXPECT_EQ(std::vector<int>(), markedCharts());
+  charts.ShowSet(0);
+  EXPECT_EQ(std::vector{chartOfNextBattle}, markedCharts());
+}
+
 // A chart has several harbours, and the side quest must be attributed to the nearest.
 TEST_F(HarbourTest, ASideQuestIsSaidToLieWhereItIsDrawn) {
   for (const auto& [quest, harbour] : std::initializer_list<std::pair<int, int>>{{9, 8}, {15, 10}, {18, 31}, {0, 0}})
