@@ -687,6 +687,25 @@ TEST_F(HarbourTest, ASkirmishIsAsItWasLeftWithTheHullsThatWereWonSince) {
   EXPECT_EQ(1, mine.Selected());
 }
 
+TEST_F(HarbourTest, ARandomCruiserIsShownAsEachOfThoseThatItMayBe) {
+  game.AddUnlockedHull(data::HullKey("Longbow"));
+  auto& skirmish = Open<SkirmishScreenController>("SkirmishScreen");
+  auto& mine = skirmish.GameObject().Child("Choices/PlayerCruiser/Choice").Get<ui::Dropdown>();
+  const auto& ship = skirmish.GameObject().Child("PlayerView/Ship").Get<ui::ObjectView>();
+  const auto shownInTenSeconds = [&] {
+    std::set<const SceneObject*> shown;
+    for (int second = 0; second < 10; ++second) {
+      scene.Run(1);
+      shown.insert(ship.shows);
+    }
+    return shown.size();
+  };
+  mine.Select(0);
+  EXPECT_EQ(game.UnlockedHulls().size(), shownInTenSeconds());
+  mine.Select(1);
+  EXPECT_EQ(1u, shownInTenSeconds());
+}
+
 TEST_F(HarbourTest, AdvertisersTakeTurns) {
   Random random(3);
   AdvertLines lines(random);
