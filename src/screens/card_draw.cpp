@@ -327,7 +327,7 @@ void LumoGachaStoreManager::ShowNextStep() {
   _wasAnyFaceDown = isAnyFaceDown;  // so that ShowFrame notices when the last card is turned over
   const char* next = "ScreensScene/UI/CardScreen/Collect";
   if (isAnyFaceDown) {
-    next = "ScreensScene/UI/CardScreen/Turn";
+    next = _cards.size() == 1 ? "ScreensScene/UI/CardScreen/Turn" : "ScreensScene/UI/CardScreen/TurnAll";
   } else if (CardDrawingSystem::UncollectedCards().empty()) {
     next = "ScreensScene/UI/OkButton";  // an advert has doubled the cards, which also collected them
   }
