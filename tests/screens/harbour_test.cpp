@@ -361,7 +361,7 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   scene.Run(1);
   for (int press = 0; press < 3; ++press) store.Collect();
   EXPECT_EQ(worth, data.GetWallet().Balance(Currency::Coupons));
-  EXPECT_EQ(worth == 0, title.GetText().find("missing") != std::string::npos)
+  EXPECT_EQ(worth == 0, title.GetText().find("needed") != std::string::npos)
       << "the missing coupons should be mentioned only while some are missing";
   store.AdsTenGacha();
   scene.Run(0.1);
