@@ -229,11 +229,12 @@ static void SetOpen(ui::CanvasGroupButton& button, bool isOpen) {
 }
 
 static void ShowCaptain(SceneObject& place, const data::TrashTalkData& talk, bool isKnown) {
+  constexpr Colour hidden = Colour::Bytes(0x44, 0x61, 0x6d);  // paler than the captains who can be fought
   auto& captain = place.FindChild("Captain")->Get<ui::Image>();
   captain.SetSprite(talk.EnemySprite());
   if (isKnown) return;
   captain.asSilhouette = true;
-  captain.SetColour(ui::DarkInk);
+  captain.SetColour(hidden);
 }
 
 static int StarsWonIn(int levelNum, const std::vector<data::CompletedLevel>& completed) {
