@@ -276,7 +276,7 @@ TEST_P(HudTest, ABuildingIsTakenDownByALongPressOnly) {
   IBuilding& building = BuildFactory(Buildings::NavalFactory);
   manager.SelectBuilding(building);
   scene.Run(0.1);
-  SceneObject& button = hud->GameObject().Child("Details/Delete");
+  SceneObject& button = hud->GameObject().Child("Details/Actions/Delete");
   const auto press = [&](double seconds) {
     button.Get<ui::CanvasGroupButton>().OnPointer({Kind::Down});
     scene.Run(seconds);
@@ -291,12 +291,12 @@ TEST_P(HudTest, ABuildingIsTakenDownByALongPressOnly) {
 
 TEST_P(HudTest, DetailsOfferWhatCanBeDone) {
   const auto isOffered = [&](const char* button) {
-    return hud->GameObject().Child(std::string("Details/Buttons/") + button).IsActiveInScene();
+    return hud->GameObject().Child(std::string("Details/Actions/") + button).IsActiveInScene();
   };
   manager.ShowCruiserDetails(battle->Theirs());
   EXPECT_TRUE(isOffered("ChooseTarget"));
   EXPECT_FALSE(isOffered("Repair"));
-  hud->GameObject().Child("Details/Buttons/ChooseTarget").Get<ui::CanvasGroupButton>().TriggerClick();
+  hud->GameObject().Child("Details/Actions/ChooseTarget").Get<ui::CanvasGroupButton>().TriggerClick();
   EXPECT_EQ(&battle->Theirs(), battle->UserChosenTargetHelper().UserChosenTarget());
 
   Cruiser& player = battle->Mine();
@@ -388,7 +388,7 @@ TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {
     ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(*slot, station));
   }
   const auto press = [&](const char* name, const std::vector<bool>& areAllThere) {
-    SceneObject& button = hud->GameObject().Child(std::string("Details/Buttons/") + name);
+    SceneObject& button = hud->GameObject().Child(std::string("Details/Actions/") + name);
     scene.Run(0.1);
     EXPECT_FALSE(button.Get<ui::ButtonLook>().IsSelected())
         << name << " should not look pressed while the target waits for builders";
@@ -769,7 +769,7 @@ TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
 TEST_P(HudTest, AClickOnTheBinSaysThatItMustBeHeld) {
   IBuilding& building = BuildFactory(Buildings::AirFactory);
   manager.SelectBuilding(building);
-  auto& bin = hud->GameObject().Child("Details/Delete").Get<ui::CanvasGroupButton>();
+  auto& bin = hud->GameObject().Child("Details/Actions/Delete").Get<ui::CanvasGroupButton>();
   bin.OnPointer({Kind::Down});
   scene.Run(0.2);
   bin.OnPointer({Kind::Up});
@@ -796,7 +796,7 @@ TEST_P(HudTest, ALostBuildingIsReportedAndMarkedUnlessThePlayerTookItDown) {
   const std::vector<SceneObject*>& marks = hud->GameObject().Child("Losses").Children();
   IBuilding& takenDown = BuildFactory(Buildings::AirFactory);
   manager.SelectBuilding(takenDown);
-  hud->GameObject().Child("Details/Delete").Get<ui::CanvasGroupButton>().OnPointer({Kind::Down});
+  hud->GameObject().Child("Details/Actions/Delete").Get<ui::CanvasGroupButton>().OnPointer({Kind::Down});
   scene.Run(1);
   ASSERT_TRUE(takenDown.IsDestroyed());
   EXPECT_EQ("", told);
