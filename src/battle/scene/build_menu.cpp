@@ -89,25 +89,14 @@ void BuildMenu::FitBackground() {
   cards.Changed();
 }
 
-// Makes the panel end after the last card. Its dismiss button is above that end, or beside the card if the place above
-// is covered.
+// Makes the panel end after the last card and the button that closes it.
 void BuildMenu::FitPanel() {
-  constexpr float above = -118, gap = 8;
-  ui::Rect& dismiss = ui::Rect::Of(*dismissButton);
+  constexpr float gap = 8;  // as between the cards
   const float margin = categories->left - ground->left;
   const float widthOfCards = ui::Rect::Of(*_currentMenu->object).NaturalWidth();
-  const float width = ground->width + widthOfCards + margin;
-  const bool isAboveCovered = ground->left + width - dismiss.width < _coveredEnd;
-  dismiss.right = isAboveCovered ? margin : 0;
-  dismiss.top = isAboveCovered ? (ground->height - dismiss.height) / 2 : above;
-  dismiss.Changed();
-  ui::Rect::Of(selectorPanel->GameObject()).SetWidth(isAboveCovered ? width + gap + dismiss.width : width);
-}
-
-void BuildMenu::KeepDismissButtonBeyond(float end) {
-  if (end == _coveredEnd) return;
-  _coveredEnd = end;
-  if (_currentMenu) FitPanel();
+  const float widthOfDismissButton = ui::Rect::Of(*dismissButton).width;
+  const float width = ground->width + widthOfCards + gap + widthOfDismissButton + margin;
+  ui::Rect::Of(selectorPanel->GameObject()).SetWidth(width);
 }
 
 void BuildMenu::ConnectDismissButton(const Args& args) {

@@ -71,10 +71,8 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   bool IsOpen() const { return _currentMenu != nullptr; }
   bool OffersUnits() const { return _currentMenu && !_currentMenu->categoryButton; }   // the units of a factory
   bool IsInvisible() const { return GameObject().Get<ui::CanvasGroup>().alpha == 0; }  // during parts of the tutorial
-  Vector2 CategoryRowEnd() const;  // the lower right corner of the category row, in display units
-  // Keeps the button that closes the menu clear of something that covers the place above the cards up to this position,
-  // in display units.
-  void KeepDismissButtonBeyond(float end);
+  Vector2 CategoryRowEnd() const;         // the lower right corner of the category row, in display units
+  void KeepDismissButtonBeyond(float) {}  // the button stands beside the cards, where nothing covers it
 
  private:
   struct Menu {
@@ -116,7 +114,6 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   std::map<UnitCategory, Menu> _unitMenus;
   Menu* _currentMenu = nullptr;
   Menu* _lastShownMenu = nullptr;  // stays visible while the panel slides away
-  float _coveredEnd = 0;           // see KeepDismissButtonBeyond
   Subscription _factoryDestroyed;
 };
 
