@@ -92,10 +92,15 @@ void DronesPanel::AddFields(Fields& fields) {
 
 void DronesPanel::Initialise(const ICruiser& cruiser, const IDroneManagerMonitor& droneManagerMonitor) {
   _cruiser = &cruiser;
-  highlight->SetActive(false);
-  Listen(droneManagerMonitor.IdleDronesStarted(), [this] { highlight->SetActive(true); });
-  Listen(droneManagerMonitor.IdleDronesEnded(), [this] { highlight->SetActive(false); });
+  Highlight(false);
+  Listen(droneManagerMonitor.IdleDronesStarted(), [this] { Highlight(true); });
+  Listen(droneManagerMonitor.IdleDronesEnded(), [this] { Highlight(false); });
   ShowFrame(0);
+}
+
+void DronesPanel::Highlight(bool areIdle) {
+  highlight->SetActive(areIdle);
+  numOfFreeDrones->SetColour(areIdle ? ui::DarkInk : ui::Brass);
 }
 
 void DronesPanel::ShowFrame(float) {
@@ -308,10 +313,6 @@ void Hud::SwapSides(SceneObject& menuButton) {
     std::swap(rect.left, rect.right);
     rect.Changed();
   }
-  constexpr float roomForIdleMark = 34;  // at the panel's right end; here, the mark may cover the captain's plate
-  ui::Rect& panel = ui::Rect::Of(drones->GameObject());
-  panel.right -= roomForIdleMark;
-  panel.Changed();
 }
 
 void Hud::SetPlace(const Picture& sky, const Colour& sea) { itemDetails->SetPlace(sky, sea); }

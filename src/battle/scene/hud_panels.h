@@ -86,6 +86,7 @@ class DronesPanel final : public HighlightablePanel {
   void ShowFrame(float deltaTime) override;
 
  private:
+  void Highlight(bool areIdle);
   ui::Text *numOfDrones = nullptr, *numOfFreeDrones = nullptr, *numOfRepairers = nullptr;
   SceneObject *highlight = nullptr, *repairers = nullptr;
   const ICruiser* _cruiser = nullptr;
