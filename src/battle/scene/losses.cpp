@@ -19,24 +19,23 @@ static const RegisterComponents<LossMark, Losses> registered;
 
 void LossMark::AddFields(Fields& fields) { fields.Add("seconds", seconds).Within(0.1, 60); }
 
-constexpr Vector2 above{0, 4};  // from a lost building to its mark
-
 void LossMark::Show(const IBuilding& lost) {
-  _place = lost.Position() + above;
+  _place = lost.Position();
   GameObject().SetActive(true);
   GetScene().DeferReal(*this, seconds, [this] { GameObject().Remove(); });  // real time: as long at any game speed
 }
 
 bool LossMark::IsOver(const IBuilding& building) const {
   constexpr float reachInM = 2;
-  return (building.Position() + above - _place).Length() < reachInM;
+  return (building.Position() - _place).Length() < reachInM;
 }
 
 void LossMark::ShowLate(float) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
+  constexpr Vector2 toMark{0, -46};  // from the foot of the building to the middle of the mark, in display units
   const ui::Rect& display = ui::Rect::Of(*GameObject().Parent());
-  ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(camera->WorldToScreen(_place)));
+  ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(camera->WorldToScreen(_place)) + toMark);
 }
 
 void Losses::AddFields(Fields& fields) {

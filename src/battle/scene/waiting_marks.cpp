@@ -1,6 +1,5 @@
 #include "battle/scene/waiting_marks.h"
 
-#include "battle/buildables/health_bar.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
@@ -342,18 +341,19 @@ Bounds WaitingMarks::FindArea(float x) const {
   return area;
 }
 
-// Returns the place just above the building's health bar, in display units.
+// Returns the place at which the building's mark points, in display units. It is below the building's highest parts,
+// such as a crane, so that the mark doesn't cover a neighbour that stands higher.
 Vector2 WaitingMarks::FindTop(const IBuilding& building, const Camera& camera) const {
-  constexpr float gapInM = 0.3f;
-  const Vector2 aboveHealthBar = building.Position() + Vector2{0, building.HealthBar().Offset().y + gapInM};
-  return ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(aboveHealthBar));
+  constexpr float shareOfHeight = 0.65f;
+  const Vector2 top = building.Position() + Vector2{0, shareOfHeight * building.Size().y};
+  return ui::Rect::Of(GameObject()).FromScreen(camera.WorldToScreen(top));
 }
 
 // Returns the middle of a mark whose tail points at the top of a building. On the tallest buildings, the mark sits
 // lower, so that it stays within the area.
 Vector2 WaitingMarks::FindPlaceAbove(Vector2 top, Vector2 size, const Bounds& area) {
-  constexpr float tail = 16;
   const Vector2 halfSize = size / 2;
+  const float tail = size.y / 4;
   const float y = std::min(top.y + tail + halfSize.y, area.max.y - halfSize.y);
 
   const bool isBuildingInView = top.x > area.min.x && top.x < area.max.x;
