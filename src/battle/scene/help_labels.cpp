@@ -13,6 +13,7 @@ void HelpLabels::AddFields(Fields& fields) {
   fields.Add("rightBottom", rightBottom).Child("RightBottom");
   fields.Add("informator", informator).Child("Informator");
   fields.Add("buildMenu", buildMenu).Child("BuildMenu");
+  fields.Add("details", details);
 }
 
 void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
@@ -29,7 +30,16 @@ void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
   show(buildingCategories, !isSelectorShown && !isInformatorShown);
   show(informator, isInformatorShown);
   show(buildMenu, isSelectorShown);
+  PutAboveDetails(*informator);
   GameObject().SetActive(true);
+}
+
+// The details are only as high as their contents.
+void HelpLabels::PutAboveDetails(ui::Panel& label) const {
+  constexpr float gap = 28;  // for the label's tail
+  ui::Rect& rect = ui::Rect::Of(label.GameObject());
+  rect.bottom = details->bottom + details->Size().y + gap;
+  rect.Changed();
 }
 
 void HelpLabels::SwapSides() {

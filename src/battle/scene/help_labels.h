@@ -19,6 +19,8 @@ class HelpLabels final : public Component {
 
  private:
   bool _hasSpeeds = true;
+  void PutAboveDetails(ui::Panel& label) const;
+  ui::Rect* details = nullptr;
   ui::Panel *cruiserHealth = nullptr, *leftBottom = nullptr, *buildingCategories = nullptr, *rightBottom = nullptr,
             *informator = nullptr, *buildMenu = nullptr;
 };
