@@ -90,6 +90,7 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Add("rankBar", rankBar);
   fields.Add("xpNumbers", xpNumbers);
   fields.Add("rankUpPanel", rankUpPanel);
+  fields.Add("ownCruiser", ownCruiser);
   fields.Add("oldRank", oldRank);
   fields.Add("newRank", newRank);
   fields.Add("rankUpMessage", rankUpMessage);
@@ -169,6 +170,7 @@ void DestructionSceneGod::PopulateScreen(const std::optional<data::ApplicationMo
   PopulateCards();
   rewards->SetActive(false);
   rankUpPanel->SetActive(false);
+  ownCruiser->Show(screens::OwnCruiser(data::ApplicationModelProvider::ApplicationModel()));
   damageCaused->SetText(ui::FormatCost(0));
   battleTime->SetText("00:00");
   score->SetText("");

@@ -12,6 +12,9 @@
 #include "engine/objects/scene_object.h"
 #include "ui/destruction_ranker.h"
 
+namespace warfleet::screens {
+class CruiserPicture;
+}
 namespace warfleet::ui {
 class DestructionRanker;
 class ObjectView;
@@ -94,6 +97,7 @@ class DestructionSceneGod final : public Component {
   ui::Text *screenTitle = nullptr, *damageCaused = nullptr, *battleTime = nullptr, *score = nullptr,
            *allTimeDamage = nullptr;
   ui::Text *rankNumber = nullptr, *xpNumbers = nullptr, *rankUpMessage = nullptr;
+  screens::CruiserPicture* ownCruiser = nullptr;  // below the badges of a promotion
   ui::DestructionRanker *rankBadge = nullptr, *oldRank = nullptr, *newRank = nullptr;
   ui::Slider* rankBar = nullptr;
   SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr, *nextButton = nullptr;
