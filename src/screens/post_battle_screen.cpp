@@ -151,6 +151,7 @@ void PostBattleScreenController::OnPresenting() {
   } else {
     ShowDefeat();
   }
+  PlaceVerdict();
   HighlightNextStep();
   // Resets the mode for the menus, which change it if the player chooses another kind of battle.
   application.Mode = GameMode::Campaign;
@@ -171,7 +172,6 @@ void PostBattleScreenController::HighlightNextStep() {
 void PostBattleScreenController::ShowResult(const char* titleKey, bool isVictory) {
   title->SetText(Services().screensStrings.GetString(std::string("UI/PostBattleScreen/Title/") + titleKey));
   StyleTitle(isVictory);
-  PlaceVerdict();
   background->SetSprite(isVictory ? victoryBackground : defeatBackground);
   ShowCruisers(isVictory);
 }
@@ -199,9 +199,10 @@ void PostBattleScreenController::StyleTitle(bool isVictory) {
   }
 }
 
-// Leaves some sky between the title and the stars or the drone's comment.
+// Leaves some sky between the title and the stars. Without stars, the drone's comment hangs from the banner.
 void PostBattleScreenController::PlaceVerdict() {
-  constexpr float distance = 28;
+  constexpr float distanceOfStars = 28, distanceOfComment = -24;
+  const float distance = completedDifficultySymbol->IsActive() ? distanceOfStars : distanceOfComment;
   const ui::Rect& plate = ui::Rect::Of(titlePlate->GameObject());
   ui::Rect& place = ui::Rect::Of(*verdict);
   place.top = plate.top + plate.height + distance;
