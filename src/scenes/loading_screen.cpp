@@ -27,8 +27,8 @@ void SetCurtain(SceneObject& object) { s_curtain = object; }
 LoadingScreenController* LoadingScreenController::Instance() { return s_instance; }
 
 void LoadingScreenController::AddFields(Fields& fields) {
-  fields.Add("loadingText", loadingText).Child("Panel/Words/Advice");
-  fields.Add("SubTitle", SubTitle).Child("Panel/Words/SubTitle");
+  fields.Add("loadingText", loadingText).Child("Panel/Advice");
+  fields.Add("SubTitle", SubTitle).Child("Panel/Head/SubTitle");
   fields.Add("idButton", idButton).Child("Id");
   fields.Add("idText", idText).Child("Id/Label");
   fields.Add("idHighlight", idHighlight).Child("Id/Copied");
