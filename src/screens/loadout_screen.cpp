@@ -37,8 +37,7 @@ Cases(T...) -> Cases<T...>;  // clang 16 doesn't deduce this itself
 void LoadoutCard::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
   fields.Add("picture", picture).Child("Window/Picture");
-  fields.Add("words", words).Child("Words");
-  fields.Add("sizeOfWords", sizeOfWords);
+  fields.Add("words", words).Child("Words").Optional();
   fields.Add("itemName", itemName).Child("Name");
   fields.Add("variantIcon", variantIcon).Child("Variant");
   fields.Add("chosen", chosen).Child("Chosen");
@@ -62,10 +61,13 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("table", table).Child("Slip/Table");
   fields.Add("card", card);
   fields.Add("hullCard", hullCard);
+  fields.Add("heckleCard", heckleCard);
   fields.Add("plan", plan);
   fields.Add("details", details).Child("Details");
   fields.Add("hullDetails", hullDetails).Child("HullDetails");
-  fields.Add("comparedDetails", comparedDetails).Child("Compared");
+  fields.Add("compared", compared).Child("Compared");
+  fields.Add("selectedDetails", selectedDetails).Child("Compared/Selected");
+  fields.Add("pinnedDetails", pinnedDetails).Child("Compared/Pinned");
   fields.Add("compareButton", compareButton).Child("Compare");
   fields.Add("heckleDetails", heckleDetails).Child("Slip/Heckle");
   fields.Add("heckleText", heckleText).Child("Slip/Heckle/Bubble/Text");
@@ -74,13 +76,13 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("rightNav", rightNav).Child("Browser/Right");
   fields.Add("optionName", optionName).Child("Browser/Name");
   fields.Add("optionDescription", optionDescription).Child("Browser/Description");
-  fields.Add("selectButton", selectButton).Child("Select");
-  fields.Add("deselectButton", deselectButton).Child("Deselect");
-  fields.Add("coloursButton", coloursButton).Child("Colours");
-  fields.Add("selectText", selectText).Child("Select/Label");
-  fields.Add("limit", limit).Child("Limit");
-  fields.Add("limitText", limitText).Child("Limit/Text");
-  fields.Add("places", places).Child("Limit/Places");
+  fields.Add("hullActions", hullActions).Child("HullActions");
+  fields.Add("selectHullButton", selectHullButton).Child("HullActions/Select");
+  fields.Add("actions", actions).Child("Actions");
+  fields.Add("selectButton", selectButton).Child("Actions/Select");
+  fields.Add("deselectButton", deselectButton).Child("Actions/Deselect");
+  fields.Add("limitText", limitText).Child("Actions/Limit/Text");
+  fields.Add("places", places).Child("Actions/Limit/Places");
   fields.Operation("Cancel", [this] { Cancel(); });
   fields.Operation("ToggleSelected", [this] { ToggleSelected(); });
   fields.Operation("BrowseLeft", [this] { Browse(-1); });
@@ -94,6 +96,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   _usualTop = listArea.top;
   _usualBottom = listArea.bottom;
   _usualRight = listArea.right;
+  ui::Rect::Of(details->GameObject().Child("Description")).height = ui::None;  // as high as its text
 
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
   // The tabs and the slider update each other, but not endlessly: neither reports a change if its value stays the same.
@@ -211,9 +214,13 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[shown].card->GameObject()));
 }
 
+const Template<LoadoutCard>& InfiniteLoadoutScreenController::CardFor(const Key& key) const {
+  if (std::holds_alternative<HullKey>(key)) return hullCard;
+  return std::holds_alternative<Heckle>(key) ? heckleCard : card;
+}
+
 void InfiniteLoadoutScreenController::AddCard(const Key& key) {
-  const Template<LoadoutCard>& look = std::holds_alternative<HullKey>(key) ? hullCard : card;
-  auto& added = Templates::Clone(*look.root, *list).Get<LoadoutCard>();
+  auto& added = Templates::Clone(*CardFor(key).root, *list).Get<LoadoutCard>();
   const size_t index = _items.size();
   added.Initialise(Services().soundPlayer, [this, index] { SelectItem(index); });
   added.chosen->Initialise(Services().soundPlayer, [this, index] {
@@ -221,27 +228,15 @@ void InfiniteLoadoutScreenController::AddCard(const Key& key) {
     ToggleSelected();
   });
   _items.push_back({key, &added});
-  if (std::holds_alternative<Heckle>(key)) {
-    DressAsHeckle(added, key);
+
+  if (const auto* const heckle = std::get_if<Heckle>(&key)) {
+    added.GameObject().name = Services().data.GetGameModel().Heckles.at(*heckle)->stringKeyBase;
+    added.words->SetText(NameOfItem(key));
   } else {
-    DressAsItem(added, key);
+    added.picture->shows = PictureOf(key);
+    added.itemName->SetText(NameOfItem(key));
   }
   UpdateCard(_items.back());
-}
-
-void InfiniteLoadoutScreenController::DressAsHeckle(LoadoutCard& added, const Key& key) const {
-  added.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
-  ui::Rect::Of(added.GameObject()).SetSize(added.sizeOfWords);
-  added.picture->GameObject().Parent()->SetActive(false);
-  added.words->GameObject().SetActive(true);
-  added.words->SetText(NameOfItem(key));
-}
-
-void InfiniteLoadoutScreenController::DressAsItem(LoadoutCard& added, const Key& key) const {
-  added.picture->shows = PictureOf(key);
-  added.picture->GameObject().Parent()->SetActive(true);
-  added.words->GameObject().SetActive(false);
-  added.itemName->SetText(NameOfItem(key));
 }
 
 std::optional<size_t> InfiniteLoadoutScreenController::IndexOf(const Key& key) const {
@@ -264,168 +259,93 @@ size_t InfiniteLoadoutScreenController::FirstToShow(ItemType type, const std::op
 void InfiniteLoadoutScreenController::ShowNothing() {
   details->Hide();
   hullDetails->Hide();
-  for (SceneObject* object : {heckleDetails, browser, selectButton, deselectButton, coloursButton, limit})
-    object->SetActive(false);
+  for (SceneObject* object : {heckleDetails, browser, hullActions, actions}) object->SetActive(false);
   ShowComparison();
 }
 
 constexpr float ScrollBarSize = 30;
-constexpr float SlipGap = 14;  // between the list and the slip
-constexpr float MinSlipHeight = 230, MinNeededHeight = 500;
 
-// Arranges the list and the slip, which shows a cruiser or the captain. Each step builds on the one before: how wide
-// the list is decides how many rows it needs, and so how much height is left for the slip and the ship on it.
+// Each step builds on the one before: how wide the list is decides whether it scrolls, and so how much height is left
+// for the slip and the ship on it.
 void InfiniteLoadoutScreenController::Arrange() {
   const bool areHulls = !_items.empty() && std::holds_alternative<HullKey>(_items.front().key);
   const bool areHeckles = !_items.empty() && std::holds_alternative<Heckle>(_items.front().key);
-  const bool isWide = areHeckles || (areHulls && !_compared);  // a comparison needs the room beside the list
   RemovePlans();
-  SetWidth(isWide);
-  _arrangedFor = ui::Rect::Of(GameObject()).Size();  // up to date only after the layout in SetWidth
-  SetDirection(areHulls);
+  SetWidths(areHulls);
+  _arrangedFor = ui::Rect::Of(GameObject()).Size();  // up to date only after the layout in SetWidths
+  SetDirection(areHeckles);
   if (areHulls) AddPlans();
-  DivideHeight(areHulls, /*needsSlip=*/areHeckles || _compared);
-  ArrangeSlip(isWide && areHulls);
-  ArrangeLimit(areHeckles);
-  ArrangeButtons(isWide && areHulls);
-  FitDetails();
+  DivideHeight(areHeckles);
+  ArrangeSlip();
 }
 
-void InfiniteLoadoutScreenController::SetWidth(bool isWide) {
+// The slip is as wide as the screen, except during a comparison, which needs the room beside it. The same goes for a
+// list of hulls. Beside other lists are the buttons.
+void InfiniteLoadoutScreenController::SetWidths(bool areHulls) {
   constexpr float groundBorder = 22;
   ui::Rect& listArea = ui::Rect::Of(*list->Parent());
   ui::Rect& slipArea = ui::Rect::Of(*slip);
-  const float rightMargin = isWide ? listArea.left : _usualRight;  // a wide list has the same margin on both sides
-  listArea.right = slipArea.right = rightMargin;
-  ground->right = rightMargin - groundBorder;
+  const float wide = listArea.left;  // the same margin on both sides
+  slipArea.right = _compared ? _usualRight : wide;
+  listArea.right = areHulls ? slipArea.right : _usualRight;
+  ground->right = slipArea.right - groundBorder;
   for (ui::Rect* const area : {&listArea, &slipArea, ground}) area->Changed();
   if (ui::Canvas* const canvas = listArea.GetCanvas()) canvas->Layout();  // the next steps need the new width
 }
 
-// Puts hulls into a single row, and other items into a grid that scrolls down.
-void InfiniteLoadoutScreenController::SetDirection(bool areHulls) {
+// Puts heckles into a grid that scrolls down, and other items into a single row.
+void InfiniteLoadoutScreenController::SetDirection(bool areHeckles) {
   ui::Rect& content = ui::Rect::Of(*list);
-  list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
-  list->Get<ui::Grid>().columns = 0;  // as many as fit; for hulls, AddPlans sets the number
-  content.right = areHulls ? ui::None : ScrollBarSize;
+  list->Parent()->Get<ui::ScrollView>().SetSideways(!areHeckles);
+  list->Get<ui::Grid>().columns = areHeckles ? 0 : static_cast<int>(_items.size());  // 0: as many as fit
+  content.right = areHeckles ? ScrollBarSize : ui::None;
   content.Changed();
 }
 
-size_t InfiniteLoadoutScreenController::CardsPerRow(float widthOfScrollBar) const {
-  const float listWidth = ui::Rect::Of(*list->Parent()).Size().x - widthOfScrollBar;
+size_t InfiniteLoadoutScreenController::CardsPerRow() const {
+  const float listWidth = ui::Rect::Of(*list->Parent()).Size().x;
   const float cardWidth = ui::Rect::Of(_items.front().card->GameObject()).width;
   const float gap = list->Get<ui::Grid>().gap;
   return static_cast<size_t>(std::max(1.0f, (listWidth + gap) / (cardWidth + gap)));
 }
 
-// Returns the height that the cards need: one row of hulls with a scroll bar, or all rows of other items.
-float InfiniteLoadoutScreenController::HeightOfCards(bool areHulls) const {
-  const float cardHeight = ui::Rect::Of(_items.front().card->GameObject()).height;
-  if (areHulls) return cardHeight + ScrollBarSize;
-  const size_t cardsPerRow = CardsPerRow(ScrollBarSize);
-  const size_t rows = (_items.size() + cardsPerRow - 1) / cardsPerRow;
-  const float gap = list->Get<ui::Grid>().gap;
-  return static_cast<float>(rows) * (cardHeight + gap) - gap;
+// A list of heckles is as high as the buttons beside it. Others have room for a row of cards and, if not all of them
+// fit, for the scroll bar below.
+float InfiniteLoadoutScreenController::HeightOfList(bool areHeckles) const {
+  if (areHeckles) return ui::Rect::Of(*actions).height;
+  const bool scrolls = _items.size() + _plans.size() > CardsPerRow();
+  return ui::Rect::Of(_items.front().card->GameObject()).height + (scrolls ? ScrollBarSize : 0);
 }
 
-// Gives the slip the height that the cards don't need, or hides the slip if that height is too little. Cards scroll if
-// they would leave too little for a slip that is needed.
-void InfiniteLoadoutScreenController::DivideHeight(bool areHulls, bool needsSlip) {
-  slip->SetActive(false);
+// Gives the slip the height that the list doesn't need.
+void InfiniteLoadoutScreenController::DivideHeight(bool areHeckles) {
+  constexpr float gap = 14;
+  slip->SetActive(!_items.empty());
   if (_items.empty()) return;
+  const float heightOfList = HeightOfList(areHeckles);
   ui::Rect& slipArea = ui::Rect::Of(*slip);
-  const float height = ui::Rect::Of(GameObject()).Size().y - _usualTop - _usualBottom - SlipGap;
-  const float mostForCards = needsSlip ? height - MinNeededHeight : height;
-  const float heightOfCards = std::min(HeightOfCards(areHulls), mostForCards);
-  slipArea.height = height - heightOfCards;
-  slipArea.top = areHulls ? _usualTop : _usualTop + heightOfCards + SlipGap;
+  slipArea.height = _arrangedFor.y - _usualTop - _usualBottom - gap - heightOfList;
   slipArea.Changed();
-  const bool hasRoom = slipArea.height >= MinSlipHeight;
-  slip->SetActive(hasRoom);
 
   ui::Rect& listArea = ui::Rect::Of(*list->Parent());
-  const float takenFromList = hasRoom ? slipArea.height + SlipGap : 0;
-  listArea.top = areHulls ? _usualTop + takenFromList : _usualTop;
-  listArea.bottom = areHulls ? _usualBottom : _usualBottom + takenFromList;
+  listArea.top = _usualTop + slipArea.height + gap;
   listArea.Changed();
 }
 
-static float ScaledWidth(const ui::Rect& element) { return element.width * element.GameObject().scale.x; }
-
 // Places the ship beside her details, and scales the yard so that the crane above her is fully visible. The yard stands
 // on the quay, and the ship lies in the berth before it. The slip contains all of them.
-void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
+void InfiniteLoadoutScreenController::ArrangeSlip() {
   constexpr float berthMargin = 24, minYardScale = 0.1f, maxYardScale = 1.35f;
   const ui::Rect& slipArea = ui::Rect::Of(*slip);
   const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
-  // The details cover the right end of a wide slip. All distances here are measured from the right.
-  const float coveredByDetails = detailsArea.right - slipArea.right + ScaledWidth(detailsArea);
-  quay->right = isWide ? coveredByDetails : 0;
+  // The details cover the right end of the slip. All distances here are measured from the right.
+  const float widthOfDetails = detailsArea.width * detailsArea.GameObject().scale.x;
+  quay->right = detailsArea.right - slipArea.right + widthOfDetails;
   berth->right = quay->right + berthMargin;
   const float fittingScale = (slipArea.height - yard->bottom) / yard->height;
   yard->GameObject().scale = Vector2{1, 1} * Clamp(fittingScale, minYardScale, maxYardScale);
   quay->Changed();
   berth->Changed();
-}
-
-// Puts the select button below the ship's details, at the lower end of a wide slip.
-void InfiniteLoadoutScreenController::PutButtonOnSlip(ui::Rect& button) const {
-  constexpr float padding = 16;
-  const ui::Rect& slipArea = ui::Rect::Of(*slip);
-  const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
-  const float roomBelowSlip = ui::Rect::Of(GameObject()).Size().y - slipArea.top - slipArea.height;
-  button.right = detailsArea.right;
-  button.width = ScaledWidth(detailsArea);
-  button.bottom = roomBelowSlip + padding;
-}
-
-// Returns the lower margin of an element that stands on this one.
-static float BottomAbove(const ui::Rect& element) {
-  constexpr float gap = 10;
-  return element.bottom + element.height + gap;
-}
-
-// Places the select button and the browser for colours and variants.
-void InfiniteLoadoutScreenController::ArrangeButtons(bool isWide) {
-  ui::Rect& selectArea = ui::Rect::Of(*selectButton);
-  ui::Rect& browserArea = ui::Rect::Of(*browser);
-  const ui::Rect& deselectArea = ui::Rect::Of(*deselectButton);  // the select button replaces it
-  if (isWide) {
-    PutButtonOnSlip(selectArea);
-    const ui::Rect& detailsArea = ui::Rect::Of(hullDetails->GameObject());
-    browserArea.top = detailsArea.top;  // above the ship, beside her details
-    browserArea.left = detailsArea.right;
-    browserArea.bottom = browserArea.right = ui::None;
-  } else {
-    selectArea.right = deselectArea.right;
-    selectArea.width = deselectArea.width;
-    selectArea.bottom = deselectArea.bottom;
-    browserArea.top = browserArea.left = ui::None;
-    browserArea.bottom = BottomAbove(ui::Rect::Of(*limit));
-    browserArea.right = deselectArea.right;
-  }
-  selectArea.Changed();
-  browserArea.Changed();
-}
-
-// Puts the limit and the button below it beside the slip or, for heckles, on the slip.
-void InfiniteLoadoutScreenController::ArrangeLimit(bool isOnSlip) {
-  constexpr float margin = 30, marginOnSlip = 76, heightOfButton = 120;
-  ui::Rect& button = ui::Rect::Of(*deselectButton);
-  ui::Rect& limitArea = ui::Rect::Of(*limit);
-  button.right = button.bottom = limitArea.right = isOnSlip ? marginOnSlip : margin;
-  limitArea.bottom = button.bottom + heightOfButton;
-  for (ui::Rect* const area : {&button, &limitArea}) area->Changed();
-}
-
-// Lets the details reach down to the browser for variants or, if it is hidden, to the limit. In a comparison, they
-// leave room for the details of the compared item.
-void InfiniteLoadoutScreenController::FitDetails() {
-  ui::Rect& area = ui::Rect::Of(details->GameObject());
-  const float bottom = BottomAbove(ui::Rect::Of(browser->IsActive() ? *browser : *limit));
-  const float room = _arrangedFor.y - area.top - bottom;
-  area.height = _compared ? ui::Rect::Of(comparedDetails->GameObject()).height : room / area.GameObject().scale.y;
-  area.Changed();
 }
 
 void InfiniteLoadoutScreenController::RemovePlans() {
@@ -436,7 +356,7 @@ void InfiniteLoadoutScreenController::RemovePlans() {
 // Fills the row with plans of cruisers that can still be won. Adds at least two, even if they have to be scrolled to.
 void InfiniteLoadoutScreenController::AddPlans() {
   constexpr size_t minPlans = 2;
-  const size_t numOfCards = std::max(CardsPerRow(0), _items.size() + minPlans);
+  const size_t numOfCards = std::max(CardsPerRow(), _items.size() + minPlans);
   const size_t numOfPlans = numOfCards - _items.size();
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
@@ -685,15 +605,13 @@ void InfiniteLoadoutScreenController::ToggleComparison() {
   SelectItem(shown);
 }
 
-// The pinned item's details take the place of the browser for variants and colours.
+// Shows two pictures beside the table, which lists the stats.
 void InfiniteLoadoutScreenController::ShowComparison() {
   compareButton->SetIsSelected(_compared.has_value());
   table->GameObject().SetActive(_compared.has_value());
-  // The table lists the stats, so the details have room for a picture.
-  details->GameObject().Child("Facts").SetActive(!_compared);
-  details->GameObject().Child("Window").SetActive(_compared.has_value());
-  if (!_compared) return comparedDetails->Hide();
-  ShowIn(*comparedDetails, *_compared, ChosenOption(*_compared));
+  compared->SetActive(_compared.has_value());
+  if (!_compared) return;
+  ShowIn(*pinnedDetails, *_compared, ChosenOption(*_compared));
   browser->SetActive(false);
   FillTable();
 }
@@ -711,7 +629,7 @@ void InfiniteLoadoutScreenController::FillTable() {
                    key);
     return ComparisonTable::Item{NameOfItem(key), figures};
   };
-  table->Show(itemOf(_items[_selected].key), itemOf(*_compared));
+  table->Show(itemOf(*_compared), itemOf(_items[_selected].key));
 }
 
 void InfiniteLoadoutScreenController::ShowItemDetails() {
@@ -719,25 +637,21 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   const int option = _options[_shownOption];
   ShowHeckle(key);
 
-  // Cruisers have larger details, but there is no room for them beside a pinned cruiser.
-  const bool isHullAlone = std::holds_alternative<HullKey>(key) && !_compared;
-  battle::ItemDetails& shown = isHullAlone ? *hullDetails : *details;
-  battle::ItemDetails& hidden = isHullAlone ? *details : *hullDetails;
-  hidden.Hide();
-  ShowIn(shown, key, option);
+  details->Hide();
+  hullDetails->Hide();
+  battle::ItemDetails& alone = std::holds_alternative<HullKey>(key) ? *hullDetails : *details;
+  ShowIn(_compared ? *selectedDetails : alone, key, option);
 
   ShowOnSlip(key, option);
   ShowOption();
   ShowComparison();
-  FitShipBelowBrowser(isHullAlone);
-  FitDetails();
+  FitShipBelowBrowser();
 }
 
-// Makes room for the browser for colours, which is above a ship that is shown alone.
-void InfiniteLoadoutScreenController::FitShipBelowBrowser(bool isHullAlone) {
+// Makes room for the browser for colours and variants, which is above the item.
+void InfiniteLoadoutScreenController::FitShipBelowBrowser() {
   constexpr float gap = 36;
-  const bool isBelowBrowser = isHullAlone && browser->IsActive();
-  berth->top = gap + (isBelowBrowser ? ui::Rect::Of(*browser).height : 0);
+  berth->top = gap + (browser->IsActive() ? ui::Rect::Of(*browser).height : 0);
   berth->Changed();
 }
 
@@ -804,15 +718,15 @@ void InfiniteLoadoutScreenController::ShowOption() {
 void InfiniteLoadoutScreenController::ShowChoice() {
   const Key& key = _items[_selected].key;
   const bool isChosen = IsChosen(key);
+  const bool canToggle = CanToggle(key);
   const bool isHull = std::holds_alternative<HullKey>(key);
-  const bool canToggle = !_compared && CanToggle(key);
+  hullActions->SetActive(!_compared && isHull);
+  selectHullButton->SetActive(canToggle);
+  actions->SetActive(!_compared && !isHull);
   selectButton->SetActive(canToggle && !isChosen);
   deselectButton->SetActive(canToggle && isChosen);
-  coloursButton->SetActive(!_compared && isHull);
-  selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : "Select")));
 
   const int maxChosen = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
-  limit->SetActive(!isHull && !_compared);
   limitText->SetText(texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"),
                                  {std::to_string(NumOfChosen(key)), std::to_string(maxChosen)}));
   const std::vector<SceneObject*>& all = places->Children();

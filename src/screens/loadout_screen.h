@@ -27,8 +27,8 @@ class LoadoutCard final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
   ui::ObjectView* picture = nullptr;
-  ui::Text *itemName = nullptr, *words = nullptr;  // words: text of a heckle
-  Vector2 sizeOfWords;                             // size of a card that shows only a heckle's text
+  ui::Text* itemName = nullptr;
+  ui::Text* words = nullptr;  // text of a heckle; only on its card
   ui::Image* variantIcon = nullptr;
   ui::CanvasGroupButton* chosen = nullptr;  // tick box that adds the item to the loadout or removes it
   SceneObject* newItemMark = nullptr;
@@ -75,30 +75,24 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowItems(ItemType type,
                  const std::optional<Key>& wanted = std::nullopt);  // default: the player's hull, or the first new item
   void AddCard(const Key& key);
-  void DressAsHeckle(LoadoutCard& added, const Key& key) const;
-  void DressAsItem(LoadoutCard& added, const Key& key) const;
+  const Template<LoadoutCard>& CardFor(const Key& key) const;
   std::optional<size_t> IndexOf(const Key& key) const;  // in the list
   size_t FirstToShow(ItemType type, const std::optional<Key>& wanted) const;
   const SceneObject& TabOf(ItemType type) const;
   void ShowNothing();  // hides the details if the list is empty
-  // Arranges the list and the slip. The slip is above a list of hulls. It is below other lists if there is enough room,
-  // or if it has to show a comparison or the captain. For hulls and heckles, both are as wide as the screen.
+  // Arranges the slip and the list below it.
   void Arrange();
   void RemovePlans();
-  void SetWidth(bool isWide);
-  void SetDirection(bool areHulls);
+  void SetWidths(bool areHulls);
+  void SetDirection(bool areHeckles);
   void AddPlans();
-  size_t CardsPerRow(float widthOfScrollBar) const;  // 0: the scroll bar is below the cards
-  float HeightOfCards(bool areHulls) const;
-  void DivideHeight(bool areHulls, bool needsSlip);
-  void ArrangeSlip(bool isWide);
-  void PutButtonOnSlip(ui::Rect& button) const;
-  void ArrangeButtons(bool isWide);
-  void ArrangeLimit(bool isOnSlip);
-  void FitDetails();
+  size_t CardsPerRow() const;
+  float HeightOfList(bool areHeckles) const;
+  void DivideHeight(bool areHeckles);
+  void ArrangeSlip();
   void SelectItem(size_t index);
   void ShowItemDetails();
-  void FitShipBelowBrowser(bool isHullAlone);
+  void FitShipBelowBrowser();
   void ShowHeckle(const Key& key);
   void ShowOnSlip(const Key& key, int option);
   Vector2 PlaceOf(const data::BuildingKey& building, const data::HullKey& hull) const;
@@ -131,17 +125,21 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   CruiserPicture* cruiser = nullptr;
   SceneObject* waves = nullptr;      // in front of the cruiser
   ComparisonTable* table = nullptr;  // covers the slip during a comparison
-  Template<LoadoutCard> card, hullCard;
-  Template<ui::Rect> plan;  // card of a cruiser that the player doesn't own yet
-  battle::ItemDetails *details = nullptr, *hullDetails = nullptr, *comparedDetails = nullptr;
+  Template<LoadoutCard> card, hullCard, heckleCard;
+  Template<ui::Rect> plan;                                         // card of a cruiser that the player doesn't own yet
+  battle::ItemDetails *details = nullptr, *hullDetails = nullptr;  // of an item that is shown alone
+  SceneObject* compared = nullptr;                                 // the details of two items
+  battle::ItemDetails *selectedDetails = nullptr, *pinnedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;
   SceneObject* heckleDetails = nullptr;
   ui::Text* heckleText = nullptr;
   SceneObject *browser = nullptr, *leftNav = nullptr, *rightNav = nullptr;
   ui::Text *optionName = nullptr, *optionDescription = nullptr;
-  SceneObject *selectButton = nullptr, *deselectButton = nullptr, *coloursButton = nullptr;
-  ui::Text *selectText = nullptr, *limitText = nullptr;
-  SceneObject *limit = nullptr, *places = nullptr;  // places: a tick box for each item that may be aboard
+  // What can be done with the selected item.
+  SceneObject *hullActions = nullptr, *selectHullButton = nullptr;
+  SceneObject *actions = nullptr, *selectButton = nullptr, *deselectButton = nullptr;
+  ui::Text* limitText = nullptr;
+  SceneObject* places = nullptr;  // a tick box for each item that may be aboard
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   std::vector<Item> _items;

@@ -63,7 +63,7 @@ TEST_F(LoadoutScreenTest, ColoursAreOfferedForTheCruiserThatIsLookedAt) {
   game.AddUnlockedHull(data::StaticPrefabKeys::Hulls::Raptor);
   const SceneObject& screen = Open(ItemType::Hull).GameObject();
   screen.FindAllBelow<LoadoutCard>().at(1)->TriggerClick();
-  screen.Child("Colours").Get<ui::CanvasGroupButton>().TriggerClick();
+  screen.Child("HullActions/Colours").Get<ui::CanvasGroupButton>().TriggerClick();
   const SceneObject& offer = scene.FindObject("Screens")->Child("ShopPanelScreen/Side/Details/Description");
   EXPECT_THAT(offer.Get<ui::Text>().GetText(), testing::HasSubstr("Raptor"));
 }
@@ -102,16 +102,25 @@ TEST_F(LoadoutScreenTest, ATallerWindowIsFilledAtOnce) {
   EXPECT_FLOAT_EQ(before + 360, slip.Size().y);
 }
 
-TEST_F(LoadoutScreenTest, TheDetailsReachDownToTheLimitInAnyWindow) {
-  const SceneObject& screen = Open(ItemType::Defence).GameObject();
-  for (const int height : {1080, 1440}) {
-    Screen::Current() = {.width = 1920, .height = height};
-    scene.Run(0.2);
-    const Bounds details = ui::Rect::Of(screen.Child("Details")).ScreenBox();
-    const Bounds limit = ui::Rect::Of(screen.Child("Limit")).ScreenBox();
-    EXPECT_NEAR(limit.max.y + 10, details.min.y, 2) << height;
+// The details are as high as their content, which must not reach the row of cards below.
+TEST_F(LoadoutScreenTest, TheDetailsOfAllItemsFitOnTheSlip) {
+  for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) game.AddUnlockedBuilding(key);
+  for (const data::UnitKey& key : data::StaticPrefabKeys::Units::AllKeys()) game.AddUnlockedUnit(key);
+  const SceneObject& screen = Open(ItemType::Factory).GameObject();
+  const auto boxOf = [&](const char* part) { return ui::Rect::Of(screen.Child(part)).ScreenBox(); };
+  const Locale before = Locales::Selected();
+  for (const Locale& locale : Locales::Available()) {
+    Locales::Select(locale);
+    for (int type = static_cast<int>(ItemType::Factory); type <= static_cast<int>(ItemType::Aircraft); ++type) {
+      screen.Child("Categories").Get<ui::Tabs>().Select(type);
+      for (LoadoutCard* const card : screen.Child("List").FindAllBelow<LoadoutCard>()) {
+        card->TriggerClick();
+        scene.Run(0.05);
+        EXPECT_GT(boxOf("Details").min.y, boxOf("Slip").min.y) << locale.name << ": " << card->itemName->GetText();
+      }
+    }
   }
-  Screen::Current() = {};
+  Locales::Select(before);
 }
 
 // In this window, the scroll bar takes the place of a seventh card.
@@ -193,7 +202,7 @@ TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
   screen.ToggleComparison();
   EXPECT_TRUE(cards[0]->Get<ui::ButtonLook>().IsSelected());
   EXPECT_TRUE(cards[1]->Get<ui::ButtonLook>().IsSelected()) << "both compared cruisers should be marked";
-  EXPECT_NE(name("Details"), name("Compared"));
+  EXPECT_NE(name("Compared/Pinned"), name("Compared/Selected"));
 }
 
 TEST_F(LoadoutScreenTest, TheTableHighlightsMoreHealthAndLessWork) {
