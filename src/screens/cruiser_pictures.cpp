@@ -69,7 +69,7 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
 // Returns the view of a building or a unit from close by, with some of its surroundings.
 static Bounds CloseView(const Bounds& item) {
   constexpr float margin = 1.35f;
-  constexpr Vector2 minSize{12, 5.5f};  // in metres; from closer, the pictures would be blurred
+  constexpr Vector2 minSize{9.5f, 4.4f};  // in metres; from closer, the pictures would be blurred
   const Vector2 size{std::max(item.Size().x * margin, minSize.x), std::max(item.Size().y * margin, minSize.y)};
   return {item.Centre() - size / 2, item.Centre() + size / 2};
 }
