@@ -430,8 +430,7 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->lockedItemMark->SetActive(isLocked);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
 
-  constexpr float fadedPicture = 0.45f, fadedName = 0.6f;
-  item.button->window->Get<ui::CanvasGroup>().alpha = isLocked ? fadedPicture : 1;
+  constexpr float fadedName = 0.6f;
   item.button->itemName->SetAlpha(isLocked ? fadedName : 1);
   item.button->ownerName->SetColour(isLocked ? ui::Cream.WithAlpha(fadedName) : ui::Brass);
 
@@ -439,14 +438,17 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   if (_tab == Tab::Heckles) MakeRoomForMark(*item.button, isPriced, isOwned);
 }
 
-// The price of what the player can buy now stands out on a light tag. Any other has a dark one.
+// The price of what the player can buy now stands out on a light tag. One that they can't afford is red, and that of a
+// locked item is faded.
 void ShopPanelScreenController::ShowPriceTag(const Item& item) const {
   const ShopItem& button = *item.button;
   const data::Price price = PriceOf(item.index);
-  const bool canBuy = IsForSale(item.index) && Services().data.GetWallet().Covers(price);
+  const bool isForSale = IsForSale(item.index);
+  const bool canBuy = isForSale && Services().data.GetWallet().Covers(price);
   constexpr float faded = 0.6f;
-  const Colour ink = canBuy ? ui::DarkInk : ui::Cream.WithAlpha(faded);
-  button.price->GameObject().Parent()->Get<ui::Image>().SetColour(canBuy ? ui::Cream : ui::DarkInk);
+  Colour ink = isForSale ? ui::Bad : ui::Cream.WithAlpha(faded);
+  if (canBuy) ink = ui::DarkInk;
+  button.price->GameObject().Parent()->Get<ui::Image>().SetColour(canBuy ? ui::Cream : Colour{0, 0, 0, 0});
   button.price->SetText(texts::GroupDigits(price.amount));
   button.price->SetColour(ink);
   button.currency->SetSprite(IconOf(price.currency));
