@@ -61,6 +61,7 @@ ShopPanelScreenController::~ShopPanelScreenController() = default;
 void ShopPanelScreenController::AddFields(Fields& fields) {
   fields.Add("tabs", tabs).Child("Tabs");
   fields.Add("list", list).Child("List/Content");
+  fields.Add("commonPrice", commonPrice).Child("CommonPrice");
   fields.Add("itemPrefab", itemPrefab);
   fields.Add("heckleItemPrefab", heckleItemPrefab);
   fields.Add("bodykitItemPrefab", bodykitItemPrefab);
@@ -274,6 +275,7 @@ void ShopPanelScreenController::ShowItems() {
   for (const Item& item : _items) item.button->GameObject().Remove();
   _items.clear();
   _selected = 0;
+  ShowCommonPrice();
   const std::vector<int> offers = Offers(_tab);
   const size_t selected = FirstToSelect(offers);
   FillList(offers, selected);
@@ -293,6 +295,27 @@ void ShopPanelScreenController::ScrollTo(size_t place) {
   view.Show(ui::Rect::Of(lastToShow.button->GameObject()));
 }
 
+// All captains cost the same, all variants do, and heckles may be free. One price above the list is then easier to read
+// than one on each card.
+void ShopPanelScreenController::ShowCommonPrice() {
+  const std::vector<int> offers = Offers(_tab);
+  const data::Price price = offers.empty() ? data::Price{} : PriceOf(offers.front());
+  const bool isCommon =
+      !offers.empty() && std::ranges::all_of(offers, [&](int index) { return PriceOf(index).amount == price.amount; });
+  commonPrice->SetActive(isCommon);
+  ui::Rect& listArea = ui::Rect::Of(*list->Parent());
+  const ui::Rect& priceArea = ui::Rect::Of(*commonPrice);
+  constexpr float gap = 6;
+  listArea.top = priceArea.top + (isCommon ? priceArea.height + gap : 0);
+  listArea.Changed();
+
+  const bool isFree = price.amount == 0;
+  commonPrice->Child("Text").Get<ui::Text>().SetText(Words(isFree ? "UI/ShopScreen/AllFree" : "UI/ShopScreen/Each"));
+  for (const char* const part : {"Icon", "Number"}) commonPrice->Child(part).SetActive(!isFree);
+  commonPrice->Child("Icon").Get<ui::Image>().SetSprite(IconOf(price.currency));
+  commonPrice->Child("Number").Get<ui::Text>().SetText(texts::GroupDigits(price.amount));
+}
+
 void ShopPanelScreenController::SayWhatIsSold() {
   const bool isFree = _tab == Tab::Heckles && !_items.empty() && PriceOf(_items.front().index).amount == 0;
   Say(Words(isFree ? "HecklesShopHelpFree" : RemarksOn(_tab).help));
@@ -301,6 +324,7 @@ void ShopPanelScreenController::SayWhatIsSold() {
 // New prices may arrive from the online service while the player is looking at the old ones.
 void ShopPanelScreenController::ShowNewPrices() {
   if (!GameObject().IsActive() || _items.empty()) return;
+  ShowCommonPrice();
   UpdateItems();
   if (_tab == Tab::Heckles) SayWhatIsSold();  // heckles may no longer be free
 }
@@ -409,10 +433,9 @@ static void MakeRoomForMark(const ShopItem& button, bool isPriced, bool isOwned)
   words.Changed();
 }
 
-// All captains cost the same, and so do all variants. Their price is only shown on the button.
 bool ShopPanelScreenController::ShowsPrice(int index) const {
-  if (IsOwned(index) || PriceOf(index).amount <= 0) return false;
-  return _tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(index));
+  if (commonPrice->IsActive() || IsOwned(index) || PriceOf(index).amount <= 0) return false;
+  return _tab != Tab::Bodykits || Shop::IsPaintSold(index);
 }
 
 void ShopPanelScreenController::UpdateItems() {

@@ -74,6 +74,7 @@ class ShopPanelScreenController final : public ScreenController {
   void ScrollTo(size_t place);
   void ShowNewPrices();
   void SayWhatIsSold();
+  void ShowCommonPrice();
   size_t FirstToSelect(const std::vector<int>& offers) const;
   Task<> FillList(std::vector<int> offers, size_t selected);
   void AddItem(int index);
@@ -115,6 +116,7 @@ class ShopPanelScreenController final : public ScreenController {
 
   ui::Tabs* tabs = nullptr;
   SceneObject* list = nullptr;
+  SceneObject* commonPrice = nullptr;  // of all items in the list
   Template<ShopItem> itemPrefab, heckleItemPrefab, bodykitItemPrefab, variantItemPrefab;
   battle::ItemDetails* details = nullptr;
   ui::Text *detailsName = nullptr, *detailsDescription = nullptr;

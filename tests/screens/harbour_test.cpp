@@ -210,6 +210,7 @@ TEST_F(HarbourTest, OpenScreensShowTheOperatorsNewPrices) {
   data::ApplicationModelProvider::ApplicationModel().Online().Begin();
   for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
   EXPECT_EQ("3", TextAt(shop.GameObject(), "Side/Buy/Price/Number"));
+  EXPECT_EQ("3", TextAt(shop.GameObject(), "CommonPrice/Number"));
   EXPECT_EQ(texts::Find("ScreensScene/HecklesShopHelp"), TextAt(shop.GameObject(), "Side/Keeper/Bubble/Text"));
   EXPECT_EQ(0, arenas.IndexCurrentArena()) << "should return to the first arena, as the selected one has been closed";
   EXPECT_EQ(0, ui::Rect::Of(arenas.GameObject().Child("Pictures/Picture")).left)
