@@ -40,9 +40,9 @@ Task<> IdentityPopup::UpdateAccount() {
 void InputNamePopupPanelController::AddFields(Fields& fields) {
   fields.Add("charlieImage", charlieImage).Child("Window/Who/Captain/Portrait");
   fields.Add("inputField", inputField).Child("Window/Who/Field/Name");
-  fields.Add("applyBtn", applyBtn).Child("Window/Save");
-  fields.Add("spinner", spinner).Child("Window/Save/Spinner");
-  fields.Add("btnLabel", btnLabel).Child("Window/Save/Label");
+  fields.Add("applyBtn", applyBtn).Child("Window/Who/Field/Save");
+  fields.Add("spinner", spinner).Child("Window/Who/Field/Save/Spinner");
+  fields.Add("btnLabel", btnLabel).Child("Window/Who/Field/Save/Label");
   fields.Operation("ApplyName", [this] { ApplyName(); });
   fields.Operation("Cancel", [this] { Cancel(); });
 }
