@@ -212,7 +212,6 @@ Task<bool> CaptainSelectorPanel::SaveCurrentItem() {
 void ProfilePanelScreenController::AddFields(Fields& fields) {
   fields.Add("playerName", playerName).Child("Plate/Name");
   fields.Add("captainImage", captainImage).Child("Plate/Captain/Image");
-  fields.Add("captainName", captainName).Child("Plate/CaptainName");
   fields.Add("rank", rank).Child("Plate/Way/Ranks/Rank");
   fields.Add("nextRank", nextRank).Child("Plate/Way/Ranks/NextRank");
   fields.Add("xpBar", xpBar).Child("Plate/Way/Ranks/XPBar");
@@ -248,7 +247,6 @@ void ProfilePanelScreenController::Refresh() {
   const data::GameModel& game = Services().data.GetGameModel();
   playerName->SetText(data::DisplayName(game.PlayerName));
   captainImage->SetSprite(ui::PortraitOf(game.PlayerLoadout->CaptainName()));
-  captainName->SetText(Services().commonStrings.GetString(game.PlayerLoadout->CaptainName()));
   ShowRank(game.LifetimeDestructionScore);
   totalDamage->SetText(ui::FormatCost(game.LifetimeDestructionScore));
   notorietyScore->SetText(texts::GroupDigits(static_cast<int64_t>(game.BattleWinScore())));

@@ -103,8 +103,7 @@ class ProfilePanelScreenController final : public ScreenController {
   void ShowRank(int64_t score);
   void Open(ScreenController& popup);
 
-  ui::Text *playerName = nullptr, *captainName = nullptr, *currentXPString = nullptr, *totalDamage = nullptr,
-           *notorietyScore = nullptr;
+  ui::Text *playerName = nullptr, *currentXPString = nullptr, *totalDamage = nullptr, *notorietyScore = nullptr;
   ui::Image* captainImage = nullptr;
   ui::DestructionRanker *rank = nullptr, *nextRank = nullptr;
   ui::Slider* xpBar = nullptr;
