@@ -128,8 +128,9 @@ void CaptainSelectorPanel::AddFields(Fields& fields) {
   fields.Add("figure", figure).Child("Window/Figure/Image");
   fields.Add("captainName", captainName).Child("Window/Name");
   fields.Add("description", description).Child("Window/Description");
-  fields.Add("alone", alone).Child("Window/Alone");
+  fields.Add("market", market).Child("Window/List/Content/Market");
   fields.Add("selectButton", selectButton).Child("Window/Select");
+  fields.Add("atHelm", atHelm).Child("Window/AtHelm");
   fields.Add("spinner", spinner).Child("Window/Select/Spinner");
   fields.Add("label", label).Child("Window/Select/Label");
   fields.Operation("Select", [this] { Select(); });
@@ -155,7 +156,7 @@ void CaptainSelectorPanel::DisplayOwnedCaptains() {
     _items.push_back({captain->index, &button});
   }
 
-  alone->SetActive(_items.size() == 1);
+  market->MoveToFront();  // the last card
   if (!_items.empty()) Choose(placeOfCurrent);
 }
 
@@ -171,9 +172,8 @@ void CaptainSelectorPanel::Choose(size_t place) {
   description->SetText(Services().commonStrings.GetString(captain.descriptionKeyBase));
 
   const bool isAtHelm = captain.nameStringKeyBase == game.PlayerLoadout->CaptainName();
-  selectButton->SetEnabled(!isAtHelm);
-  label->Get<ui::LocalisedText>().SetKey(isAtHelm ? "ScreensScene/UI/ProfileScreen/AtTheHelm"
-                                                  : "ScreensScene/UI/ProfileScreen/Select");
+  selectButton->GameObject().SetActive(!isAtHelm);
+  atHelm->SetActive(isAtHelm);
 }
 
 Task<> CaptainSelectorPanel::Select() {

@@ -82,7 +82,9 @@ class CaptainSelectorPanel final : public IdentityPopup {
   ui::Image* figure = nullptr;
   ui::Text *captainName = nullptr, *description = nullptr;
   ui::CanvasGroupButton* selectButton = nullptr;
-  SceneObject *spinner = nullptr, *label = nullptr, *alone = nullptr;
+  SceneObject *spinner = nullptr, *label = nullptr;
+  SceneObject* atHelm = nullptr;  // takes the place of the button for the captain who is at the helm
+  SceneObject* market = nullptr;  // the card that leads to the market
   std::vector<Item> _items;
   int _chosen = -1;  // index of the chosen captain; -1: none
   bool _isSaving = false;
