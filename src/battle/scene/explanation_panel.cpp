@@ -16,6 +16,7 @@ void ExplanationPanel::AddFields(Fields& fields) {
   fields.Add("okButton", okButton).Child("Ok");
   fields.Add("doneButton", doneButton).Child("Done");
   fields.Add("buildMenu", buildMenu);
+  fields.Add("details", details);
 }
 
 void ExplanationPanel::Initialise(ISingleSoundPlayer& soundPlayer) {
@@ -26,42 +27,44 @@ void ExplanationPanel::Initialise(ISingleSoundPlayer& soundPlayer) {
   SetIsVisible(false);
 }
 
-void ExplanationPanel::MakeRoomForLabel(bool isShown) {
-  _makesRoomForLabel = isShown;
-  UncoverDismissButton(IsVisible());
-}
-
-// Tells the build menu whether this panel or a help label covers the place above its cards.
-void ExplanationPanel::UncoverDismissButton(bool isVisible) const {
-  const bool isPlaceCovered = isVisible || _makesRoomForLabel;
-  buildMenu->KeepDismissButtonBeyond(isPlaceCovered ? FindMiddle() + Width() / 2 : 0);
-}
-
 void ExplanationPanel::DisplayText(const std::string& shown) {
-  if (!IsVisible()) GameObject().Get<ui::Rect>().SetOffset(FindOffset());
+  const bool wasVisible = IsVisible();
   SetIsVisible(true);
+  GameObject().FindAbove<ui::Canvas>()->Layout();  // so that the text is measured at the size in which it is shown
   text->SetText(shown);
+  FitText();
+  if (!wasVisible) GameObject().Get<ui::Rect>().SetOffset(FindOffset());
   _textChanged.Raise();
 }
 
-// Returns the panel's offset from its default place above the cards. The panel moves down beside the categories if
-// there is room, and it moves up while a help label needs its place.
+// Makes the panel only as wide as its words need, with lines of about the same length.
+void ExplanationPanel::FitText() {
+  constexpr float widest = 640, step = 8;  // in display units
+  const float length = text->NaturalWidth(), height = text->NaturalHeight(widest);
+  const float lines = std::round(height / text->NaturalHeight(length));
+  float width = length / lines;
+  while (text->NaturalHeight(width) > height) width += step;
+  ui::Rect::Of(text->GameObject()).SetWidth(width + step);  // a little room, because layouts round to pixels
+}
+
+// Returns the panel's offset from the middle of the display, above the cards. The panel moves down beside the
+// categories if there is room, and it moves up while a help label needs its place. It is centred between what is on its
+// left and the corner of the details, even if they are closed, because they open whenever the pointer is over a card.
 Vector2 ExplanationPanel::FindOffset() const {
-  constexpr float gap = 6, heightOfLabel = 130;  // in display units
-  if (_makesRoomForLabel) return {0, heightOfLabel};
-  if (buildMenu->IsOpen()) return {};
-
+  constexpr float gap = 8, viewButtonsEnd = 372, heightOfLabel = 140;  // in display units
+  ui::Rect& rect = GameObject().Get<ui::Rect>();
   const Vector2 categories = buildMenu->CategoryRowEnd();
-  const bool isFree = buildMenu->IsInvisible() || categories.x + gap <= FindMiddle() - Width() / 2;
-  return isFree ? Vector2{0, categories.y - GameObject().Get<ui::Rect>().bottom} : Vector2{};
-}
+  const float down = categories.y - rect.bottom;
+  if (buildMenu->IsInvisible()) return {0, down};
 
-float ExplanationPanel::FindMiddle() const {
-  const ui::Rect* const display = buildMenu->GameObject().Find<ui::Rect>();  // null while the scene is loading
-  return display ? display->Size().x / 2 : 0;
+  const float widthOfDisplay = buildMenu->GameObject().Get<ui::Rect>().Size().x;
+  const float rightEnd = widthOfDisplay - details->right - details->width;
+  const auto findMiddle = [=](float leftEnd) { return (leftEnd + rightEnd - widthOfDisplay) / 2; };
+  const bool hasRoomBelow = rect.NaturalWidth() + 2 * gap <= rightEnd - categories.x;
+  const bool isBelow = hasRoomBelow && !buildMenu->IsOpen();
+  if (isBelow) return {findMiddle(categories.x), down};
+  return {findMiddle(viewButtonsEnd), _makesRoomForLabel ? heightOfLabel : 0};
 }
-
-float ExplanationPanel::Width() const { return GameObject().Get<ui::Rect>().width; }
 
 ExplanationDismissButton* ExplanationPanel::ShownButton() const {
   for (ExplanationDismissButton* button : {okButton, doneButton}) {
@@ -93,8 +96,6 @@ void ExplanationPanel::ShowFrame(float) {
 }
 
 void ExplanationPanel::ShowLate(float) {
-  UncoverDismissButton(true);  // the middle of the display moves when the window's shape changes
-
   constexpr float perSecond = 12;
   ui::Rect& rect = GameObject().Get<ui::Rect>();
   const float step = std::min(1.0f, perSecond * GetScene().GetClock().UnscaledDeltaTime());

@@ -1,7 +1,6 @@
 // The text box for the tutorial and the hints. It grows with its text, and shows a button only while the game is
-// waiting for the player to press it. The box is in the middle of the screen: at the lower edge if the build menu
-// leaves room there, and above the menu otherwise. Even on the widest phone, it is low enough not to hide the player's
-// cruiser.
+// waiting for the player to press it. The box is between the build menu and the details: at the lower edge if there is
+// room, and above the menu otherwise. Even on the widest phone, it is low enough not to hide the player's cruiser.
 #pragma once
 
 #include <string>
@@ -36,11 +35,9 @@ class ExplanationDismissButton final : public ui::CanvasGroupButton {
 class ExplanationPanel final : public Component, public virtual IExplanationPanel {
  public:
   void AddFields(Fields& fields) override;
-  void OnSwitchedOn() override { UncoverDismissButton(true); }
-  void OnSwitchedOff() override { UncoverDismissButton(false); }
   void Initialise(ISingleSoundPlayer& soundPlayer);  // hides the panel
   // Makes room for a help label, which is shown where the panel usually is.
-  void MakeRoomForLabel(bool isShown);
+  void MakeRoomForLabel(bool isShown) { _makesRoomForLabel = isShown; }
 
   bool IsVisible() const override { return GameObject().IsActive(); }
   void SetIsVisible(bool isVisible) override { GameObject().SetActive(isVisible); }
@@ -55,10 +52,8 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
   ui::ClickableTogglable& DoneButton() const override { return *doneButton; }
 
  private:
-  void UncoverDismissButton(bool isVisible) const;
+  void FitText();
   Vector2 FindOffset() const;
-  float FindMiddle() const;  // of the display, in its units
-  float Width() const;
   ExplanationDismissButton* ShownButton() const;
 
   ui::Text* text = nullptr;
@@ -66,6 +61,7 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
   bool _makesRoomForLabel = false, _ignoresReturn = false;
   ExplanationDismissButton* _lastShownButton = nullptr;  // shown in the last frame; null: none
   BuildMenu* buildMenu = nullptr;
+  ui::Rect* details = nullptr;  // the panel in the lower right corner
   Event<> _textChanged;
 };
 
