@@ -980,6 +980,43 @@ TEST_P(HudTest, AGunBringsTheHintHowToChooseATarget) {
   EXPECT_FALSE(panel.IsVisible());
 }
 
+TEST_P(HudTest, OnlyWarningsAreShownBesideDetails) {
+  const std::string file = files::SavedData() + "/waiting.json";
+  std::filesystem::remove(file);
+  Preferences memory(file);
+  Event<> gameEnded;
+  IBuilding& factory = BuildFactory(Buildings::AirFactory);
+  hud->GiveHints(manager, gameEnded, &memory);
+  const IExplanationPanel& panel = hud->Explanation();
+  panel.OkButton().TriggerClick();
+  const std::string aim = texts::FindFor(Input::Current().LastInputDevice(), "Common/Hints/ChooseTarget");
+
+  manager.SelectBuilding(factory);
+  Build(Buildings::Artillery);
+  scene.Run(20);
+  EXPECT_FALSE(panel.IsVisible());
+  EXPECT_FALSE(memory.Has("HINT Common/Hints/ChooseTarget")) << "nobody has seen it";
+  manager.HideItemDetails();
+  for (int i = 0; i < 400 && panel.Text() != aim; ++i) scene.Run(0.1);  // another hint has waited longer
+  EXPECT_TRUE(panel.IsVisible());
+  EXPECT_EQ(aim, panel.Text());
+
+  manager.SelectBuilding(factory);
+  EXPECT_FALSE(panel.IsVisible());
+  const auto& slip = Prefab(Buildings::NavalFactory);
+  Cruiser& enemy = battle->Theirs();
+  enemy.ConstructBuilding(slip, *enemy.SlotAccessor().GetFreeSlot(slip.Buildable().GetSlotSpecification()));
+  EXPECT_TRUE(panel.IsVisible());
+  EXPECT_EQ(texts::Find("Common/Hints/NavalFactoryResponse"), panel.Text());
+  manager.HideItemDetails();
+  scene.Run(2);
+  EXPECT_EQ(texts::Find("Common/Hints/NavalFactoryResponse"), panel.Text()) << "a warning shouldn't be replaced";
+  panel.OkButton().TriggerClick();
+  scene.Run(2);
+  EXPECT_EQ(aim, panel.Text());
+  EXPECT_TRUE(panel.IsVisible());
+}
+
 TEST_P(HudTest, HelpHoldsTheViewUntilItIsClosed) {
   ui::CanvasGroupButton& help = hud->GameObject().Child("Buttons/Help").Get<ui::CanvasGroupButton>();
   navigation.SwipeFilter.SetIsMatch(false);

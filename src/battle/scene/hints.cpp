@@ -34,9 +34,22 @@ static bool IsWarning(const std::string& key) {
   return key == SHIPS.factoryHint || key == SHIPS.unitHint || key == AIRCRAFT.factoryHint || key == AIRCRAFT.unitHint;
 }
 
-HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* readHints)
-    : _explanationPanel(explanationPanel), _scene(scene), _readHints(readHints) {
+// Returns whether a hint can wait until the player has closed the details. Those that say what to build can't.
+static bool GivesWayToDetails(const std::string& key) {
+  return key == UNIT_CHOSEN_HINT || key == CHOOSE_TARGET_HINT || key == MEANWHILE_HINT || key == CALL_BUILDERS_HINT;
+}
+
+HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, const ObservableValue<ITarget*>& describedItem,
+                             Scene& scene, Preferences* readHints)
+    : _explanationPanel(explanationPanel), _describedItem(describedItem), _scene(scene), _readHints(readHints) {
   Listen(explanationPanel.OkButton().Clicked(), [this] { FinishHint(); });
+  Listen(describedItem.ValueChanged(), [this] {
+    if (_describedItem.Value()) {
+      MakeWayForDetails();
+    } else {
+      ShowWaitingHintSoon();
+    }
+  });
 }
 
 static std::string PreferenceKeyOf(const std::string& key) { return "HINT " + key; }
@@ -50,33 +63,77 @@ bool HintDisplayer::WasRead(const std::string& key) const {
 void HintDisplayer::ShowHint(const std::string& key) {
   const bool isWarning = IsWarning(key);
   if (!isWarning && WasRead(key)) return;
-  _hint = key;
-  _explanationPanel.DisplayText(texts::FindFor(Input::Current().LastInputDevice(), key));
+  const WaitingHint hint{.key = key, .secondsToRead = isWarning ? 40.0f : 14.0f};
+  const bool mustWait = _describedItem.Value() && GivesWayToDetails(key);
+  if (mustWait) {
+    _waitingHints.push_back(hint);
+  } else {
+    Show(hint);
+  }
+}
+
+void HintDisplayer::Show(const WaitingHint& hint) {
+  _hint = hint.key;
+  _explanationPanel.DisplayText(texts::FindFor(Input::Current().LastInputDevice(), hint.key));
   _explanationPanel.OkButton().SetEnabled(true);
 
-  const float timeoutInS = isWarning ? 40 : 14;
-  ++_numOfShown;  // tells the timer whether another hint has replaced this one
-  _scene.DeferReal(*this, timeoutInS, [this, number = _numOfShown] {
-    const bool wasReplaced = number != _numOfShown;
-    if (!wasReplaced && _explanationPanel.IsVisible()) FinishHint();
+  _endsAt = _scene.GetClock().UnscaledTime() + hint.secondsToRead;
+  _scene.DeferReal(*this, hint.secondsToRead, [this] {
+    const bool isDue = _scene.GetClock().UnscaledTime() >= _endsAt;  // otherwise, another hint has replaced this one
+    if (isDue && _explanationPanel.IsVisible()) FinishHint();
   });
 }
 
+// The hint returns for the rest of its time, unless the player has had enough time to read it.
+void HintDisplayer::MakeWayForDetails() {
+  constexpr float leastInS = 4;
+  if (!_explanationPanel.IsVisible() || !GivesWayToDetails(_hint)) return;
+  const float secondsLeft = static_cast<float>(_endsAt - _scene.GetClock().UnscaledTime());
+  if (secondsLeft < leastInS) return FinishHint();
+  _waitingHints.push_back({.key = _hint, .secondsToRead = secondsLeft});
+  _explanationPanel.SetIsVisible(false);
+}
+
+// Details often close only for a moment, as when the pointer moves from card to card.
+void HintDisplayer::ShowWaitingHintSoon() {
+  constexpr float delayInS = 1;
+  if (!_waitingHints.empty()) _scene.DeferReal(*this, delayInS, [this] { ShowWaitingHint(); });
+}
+
+void HintDisplayer::ShowWaitingHint() {
+  if (_waitingHints.empty() || _describedItem.Value() || _explanationPanel.IsVisible()) return;
+  const WaitingHint next = _waitingHints.front();
+  _waitingHints.erase(_waitingHints.begin());
+  Show(next);
+}
+
+void HintDisplayer::RemoveWaitingHint(const std::string& key) {
+  std::erase_if(_waitingHints, [&key](const WaitingHint& hint) { return hint.key == key; });
+}
+
 void HintDisplayer::HideHint(const std::string& key) {
+  RemoveWaitingHint(key);
   if (_hint == key) FinishHint();
 }
 
 void HintDisplayer::Withdraw(const std::string& key) {
-  if (_explanationPanel.IsVisible() && _hint == key) HideAllHints();
+  RemoveWaitingHint(key);
+  if (!_explanationPanel.IsVisible() || _hint != key) return;
+  _explanationPanel.SetIsVisible(false);
+  ShowWaitingHintSoon();
 }
 
 void HintDisplayer::FinishHint() {
   if (_readHints) _readHints->Set(PreferenceKeyOf(_hint), 1);
   _hint.clear();
-  HideAllHints();
+  _explanationPanel.SetIsVisible(false);
+  ShowWaitingHintSoon();
 }
 
-void HintDisplayer::HideAllHints() { _explanationPanel.SetIsVisible(false); }
+void HintDisplayer::HideAllHints() {
+  _waitingHints.clear();
+  _explanationPanel.SetIsVisible(false);
+}
 
 BuildingMove FindMove(const IBuilding& building) {
   if (dynamic_cast<const AirFactory*>(&building)) return BuildingMove::AirFactory;

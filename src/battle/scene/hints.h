@@ -5,7 +5,9 @@
 
 #include <set>
 #include <string>
+#include <vector>
 
+#include "core/observable.h"
 #include "engine/base/task.h"
 
 namespace warfleet {
@@ -19,6 +21,7 @@ class IBuilding;
 class ICruiser;
 class ICruiserDamageMonitor;
 class IExplanationPanel;
+class ITarget;
 class IUnit;
 class IUserChosenTargetHelper;
 
@@ -36,23 +39,37 @@ class IHintDisplayer {
   virtual void HideAllHints() = 0;
 };
 
+// Hints that aren't urgent wait while details are open, because both together would cover half of the battle.
 class HintDisplayer final : public IHintDisplayer, public Listener, public TaskOwner {
  public:
-  // `readHints` stores across battles which hints the player has read. Null: nothing is stored.
-  HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* readHints);
+  // `describedItem` is the one whose details are open, or null. `readHints` stores across battles which hints the
+  // player has read. Null: nothing is stored.
+  HintDisplayer(IExplanationPanel& explanationPanel, const ObservableValue<ITarget*>& describedItem, Scene& scene,
+                Preferences* readHints);
   void ShowHint(const std::string& key) override;
   void HideHint(const std::string& key) override;
   void Withdraw(const std::string& key) override;
   void HideAllHints() override;
 
  private:
+  struct WaitingHint {
+    std::string key;
+    float secondsToRead;
+  };
   bool WasRead(const std::string& key) const;
+  void Show(const WaitingHint& hint);
   void FinishHint();
+  void MakeWayForDetails();
+  void ShowWaitingHintSoon();
+  void ShowWaitingHint();
+  void RemoveWaitingHint(const std::string& key);
   IExplanationPanel& _explanationPanel;
+  const ObservableValue<ITarget*>& _describedItem;
   Scene& _scene;
   Preferences* _readHints;
-  std::string _hint;  // key of the last hint
-  int _numOfShown = 0;
+  std::string _hint;   // key of the last hint that was shown
+  double _endsAt = 0;  // when it disappears by itself, in unscaled time
+  std::vector<WaitingHint> _waitingHints;
 };
 
 class NonRepeatingHintDisplayer final : public IHintDisplayer {

@@ -345,11 +345,12 @@ void Hud::LetCaptainsReact(Cruiser& cruiser) {
 void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* readHints) {
   Scene& scene = GetScene();
   Cruiser& player = _battle->Mine();
-  auto& repeatingDisplayer = scene.Make<HintDisplayer>(*explanation, scene, readHints);
+  auto& repeatingDisplayer = scene.Make<HintDisplayer>(*explanation, itemDetails->SelectedItem(), scene, readHints);
   IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(repeatingDisplayer);  // shows each hint only once
   uiManager.SetHintDisplayer(displayer);
   Listen(waitingMarks->ReminderDue(), [this, &displayer] {
-    if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);
+    const bool isReading = explanation->IsVisible() || itemDetails->SelectedItem().Value();
+    if (!isReading) displayer.ShowHint(CALL_BUILDERS_HINT);
   });
   Listen(waitingMarks->ReminderObsolete(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
   auto& damage = scene.Make<CruiserDamageMonitor>(player);
