@@ -26,6 +26,7 @@
 #include "data/model/loadout.h"
 #include "engine/drawing/camera.h"
 #include "engine/drawing/screen.h"
+#include "engine/drawing/sprites.h"
 #include "engine/files/files.h"
 #include "engine/files/preferences.h"
 #include "engine/input/input.h"
@@ -377,6 +378,31 @@ TEST_P(HudTest, OfTwoBuildingsWithEquallyManyBuildersAMarkNamesTheOlder) {
   }
   scene.Run(1);
   EXPECT_EQ("Waits for: Naval Factory", CallOut());
+}
+
+TEST_P(HudTest, ABuildingThatAnotherWaitsForHasAnOutline) {
+  const auto order = [this](const IPrefabKey& key) -> IBuilding& {
+    ISlot& slot = *battle->Mine().SlotAccessor().GetFreeSlot(Prefab(key).Buildable().GetSlotSpecification());
+    EXPECT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, Prefab(key)));
+    return *slot.Building().Value();
+  };
+  IBuilding &busy = order(Buildings::NavalFactory), &waiting = order(Buildings::Artillery);
+  const Colour& outline = busy.GameObject().GetBelow<Outline>().colour;
+  scene.Run(1);
+  EXPECT_EQ("Waits for: Naval Factory", CallOut());
+  EXPECT_EQ(TargetColours::Awaited, outline);
+  manager.SelectBuilding(busy);
+  scene.Run(0.1);
+  EXPECT_EQ(TargetColours::Selected, outline);
+  manager.SelectBuilding(waiting);
+  scene.Run(0.1);
+  EXPECT_EQ(0, outline.a);
+  manager.HideItemDetails();
+  scene.Run(0.1);
+  EXPECT_EQ(TargetColours::Awaited, outline);
+  ASSERT_TRUE(battle->CommandsOf(GetParam()).ToggleDroneFocus(waiting));
+  scene.Run(0.1);
+  EXPECT_EQ(0, outline.a);
 }
 
 TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {

@@ -31,7 +31,8 @@ constexpr Faction Opposite(Faction faction) { return faction == Faction::Blues ?
 struct TargetColours {
   static constexpr Colour Default{0, 0, 0, 1};
   static constexpr Colour Selected = Colour::Bytes(186, 56, 32);
-  // Only selected targets get an outline in addition to the one in their artwork.
+  static constexpr Colour Awaited = Colour::Bytes(233, 181, 74);  // another building waits for this one's builders
+  // All but the default add an outline to the one in the artwork.
   static constexpr Colour OutlineOf(Colour colour) { return colour.WithAlpha(colour == Default ? 0 : colour.a); }
 };
 

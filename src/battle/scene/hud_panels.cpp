@@ -136,13 +136,24 @@ void TargetIndicatorController::Show(Vector2 position) {
   GameObject().SetActive(true);
 }
 
-UserTargetTracker::UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator) {
-  Listen(itemShownInInformator.ValueChanged(), [this, &itemShownInInformator] {
-    if (_selectedTarget) _selectedTarget->SetColor(TargetColours::Default);
+UserTargetTracker::UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator,
+                                     const ObservableValue<ITarget*>& awaitedBuilding) {
+  const auto update = [this, &itemShownInInformator, &awaitedBuilding] {
     ITarget* const shown = itemShownInInformator.Value();
-    _selectedTarget = shown && shown->IsInScene() ? shown : nullptr;
-    if (_selectedTarget) _selectedTarget->SetColor(TargetColours::Selected);
-  });
+    if (shown && shown->IsInScene()) {
+      Highlight(shown, TargetColours::Selected);
+    } else {
+      Highlight(awaitedBuilding.Value(), TargetColours::Awaited);
+    }
+  };
+  Listen(itemShownInInformator.ValueChanged(), update);
+  Listen(awaitedBuilding.ValueChanged(), update);
+}
+
+void UserTargetTracker::Highlight(ITarget* target, Colour colour) {
+  if (_highlighted) _highlighted->SetColor(TargetColours::Default);
+  _highlighted = target;
+  if (_highlighted) _highlighted->SetColor(colour);
 }
 
 // ---------------------------------------------------------------- the whole display
@@ -280,7 +291,8 @@ void Hud::ConnectHelp(const Args& args) {
 void Hud::HighlightSelected() {
   _colourController =
       std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
-  _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
+  _userTargetTracker =
+      std::make_unique<UserTargetTracker>(itemDetails->SelectedItem(), waitingMarks->AwaitedBuilding());
 }
 
 void Hud::ConnectUIManager(UIManager& uiManager) {

@@ -114,13 +114,16 @@ class TargetIndicatorController final : public Component, public virtual ITarget
   void Hide() override { GameObject().SetActive(false); }
 };
 
-// Highlights the building, unit or cruiser whose details are shown.
+// Highlights the building, unit or cruiser whose details are shown. While there are none, highlights the building that
+// another one waits for.
 class UserTargetTracker final : public Listener {
  public:
-  explicit UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator);
+  UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator,
+                    const ObservableValue<ITarget*>& awaitedBuilding);
 
  private:
-  ITarget* _selectedTarget = nullptr;
+  void Highlight(ITarget* target, Colour colour);
+  ITarget* _highlighted = nullptr;
 };
 
 // Connects the panels to a battle, and the UIManager to the panels.

@@ -195,14 +195,21 @@ void WaitingMarks::UpdateCallOut(const WaitingMark* quickest) {
   const bool isChoosing = isMarked && quickest->IsAboutLaunch() && buildMenu->OffersUnits();
   const bool isShown = isMarked && !isChoosing && IsInView(*quickest) && !notice->IsShown() &&
                        std::ranges::none_of(callOutGivesWayTo, &SceneObject::IsActive);
-  callOut->GameObject().SetActive(isShown);
-  if (!isShown) return;
+  if (!isShown) return HideCallOut();
+  callOut->GameObject().SetActive(true);
   callOut->waitingBuilding = quickest->waitingBuilding;
-  callOut->Show(FindReason(*quickest->waitingBuilding));
+  const WaitingMark::Reason reason = FindReason(*quickest->waitingBuilding);
+  callOut->Show(reason);
+  _awaitedBuilding.SetValue(reason.busyBuilding);
+}
+
+void WaitingMarks::HideCallOut() {
+  callOut->GameObject().SetActive(false);
+  _awaitedBuilding.SetValue(nullptr);
 }
 
 // The call-out isn't a part of this object, so it would stay.
-void WaitingMarks::OnSwitchedOff() { callOut->GameObject().SetActive(false); }
+void WaitingMarks::OnSwitchedOff() { HideCallOut(); }
 
 bool WaitingMarks::IsInView(const WaitingMark& shown) const {
   return ui::Rect::Of(GameObject()).Box().Contains(ui::Rect::Of(shown.GameObject()).Offset());

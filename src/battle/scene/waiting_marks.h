@@ -6,6 +6,7 @@
 // A call-out in the corner says in words what the building waits for that is quickest to build.
 #pragma once
 
+#include "core/observable.h"
 #include "engine/objects/template.h"
 #include "ui/buttons.h"
 
@@ -19,6 +20,7 @@ class BuildMenu;
 class IBuilding;
 class ICruiser;
 class IPlayerCommands;
+class ITarget;
 class IUIManager;
 
 // A mark on a building, or the call-out, which also has a picture of the building and words.
@@ -30,8 +32,8 @@ class WaitingMark final : public ui::CanvasGroupButton {
   void AddFields(Fields& fields) override;
   struct Reason {
     Cause cause;
-    const IBuilding* busyBuilding = nullptr;  // where the builders are
-    std::optional<Cause> busyWaitsFor = {};   // why they do nothing there, if that is a factory without room
+    IBuilding* busyBuilding = nullptr;       // where the builders are
+    std::optional<Cause> busyWaitsFor = {};  // why they do nothing there, if that is a factory without room
     bool operator==(const Reason&) const = default;
   };
   void Show(const Reason& reason);
@@ -73,6 +75,8 @@ class WaitingMarks final : public Component {
   // ReminderObsolete is raised when the player has called them, or when no building is waiting for a call any more.
   const Event<>& ReminderDue() const { return _reminderDue; }
   const Event<>& ReminderObsolete() const { return _reminderObsolete; }
+  // The building whose builders the call-out names, or null.
+  const ObservableValue<ITarget*>& AwaitedBuilding() const { return _awaitedBuilding; }
 
  private:
   bool HasNoUnit(const IBuilding& building) const;
@@ -83,6 +87,7 @@ class WaitingMarks final : public Component {
   void Press(WaitingMark& pressed);
   void UpdateReminder(const WaitingMark* quickest);
   void UpdateCallOut(const WaitingMark* quickest);
+  void HideCallOut();
   bool IsInView(const WaitingMark& shown) const;
   void FreeUnneededMarks();
   void UpdateMark(IBuilding& building);  // called in each frame
@@ -115,6 +120,7 @@ class WaitingMarks final : public Component {
   bool _canCall = false;             // whether the player could call builders in the last frame
   float _sinceReminderInS = 0;       // since the last reminder, or since the player could first call builders
   Event<> _reminderDue, _reminderObsolete;
+  ObservableValue<ITarget*> _awaitedBuilding;
 };
 
 }  // namespace warfleet::battle
