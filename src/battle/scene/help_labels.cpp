@@ -43,12 +43,13 @@ void HelpLabels::PutAboveDetails(ui::Panel& label) const {
 }
 
 void HelpLabels::SwapSides() {
-  ui::Rect& health = ui::Rect::Of(cruiserHealth->GameObject());
-  health.mirrored = true;
-  health.Changed();
-  ui::Rect& builders = ui::Rect::Of(leftBottom->GameObject());
-  std::swap(builders.left, builders.right);
-  builders.Changed();
+  const auto swapSides = [](SceneObject& label) {
+    ui::Rect& rect = ui::Rect::Of(label);
+    std::swap(rect.left, rect.right);
+    rect.Changed();
+  };
+  for (SceneObject* label : cruiserHealth->GameObject().Children()) swapSides(*label);
+  swapSides(leftBottom->GameObject());
 }
 
 void HelpLabelManager::ShowHelpLabels() {

@@ -129,7 +129,7 @@ void ItemDetailsPanel::ShowHealth(float maxHealth) {
   const bool isDamaged = item.IsInScene() && item.Health() < maxHealth;
   if (isDamaged) {
     const float shown = std::min(std::ceil(item.Health()), shownMax);  // rounded up, because 0 would look destroyed
-    health->SetText(texts::Number(shown) + " / " + texts::Number(shownMax));
+    health->SetText(texts::Number(shown) + "/" + texts::Number(shownMax));
     healthBar->SetValue(item.Health() / maxHealth);
   } else {
     health->SetText(texts::Number(shownMax));
