@@ -360,7 +360,15 @@ bool BattleHotkeys::ActsOnReturn() const {
 void BattleHotkeys::FrameSelected() const {
   if (_args.input.LastInputDevice() != InputDevice::Keys) return;
   if (_aimedAt) return ui::keys::MarkReturnTarget(ScreenBoundsOf(*_aimedAt));
-  if (const ITarget* const selected = Selected()) ui::keys::MarkReturnTarget(ScreenBoundsOf(*selected));
+  const ITarget* const selected = Selected();
+  if (!selected) return;
+
+  // The frame is drawn over everything, so it ends where the details cover a long ship.
+  Bounds frame = ScreenBoundsOf(*selected);
+  const Bounds details = ui::Rect::Of(dynamic_cast<Component&>(_args.details).GameObject()).ScreenBox();
+  const bool isPartlyCovered = frame.Overlaps(details) && frame.min.x < details.min.x;
+  if (isPartlyCovered) frame.max.x = details.min.x;
+  ui::keys::MarkReturnTarget(frame);
 }
 
 static SceneObject& ObjectOf(IButton& button) { return dynamic_cast<Component&>(button).GameObject(); }
