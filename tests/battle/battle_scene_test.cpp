@@ -365,6 +365,18 @@ TEST_F(BattleSceneTest, MarksAttackersOutsideTheView) {
             hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText());
   for (int i = 0; i < 60 && shown() == 1; ++i) PlayFor(1);
   EXPECT_EQ(2, shown()) << "the launcher of the satellite should be marked, too";
+
+  hud->ItemDetails().ShowDetails(battle.Mine());
+  ui::Rect& details = ui::Rect::Of(hud->GameObject().Child("Details"));
+  const float usualBottom = std::exchange(details.bottom, 500);
+  details.Changed();
+  PlayFor(1);
+  EXPECT_GT(2, shown()) << "the details should cover no mark";
+  details.bottom = usualBottom;
+  hud->ItemDetails().HideDetails();
+  PlayFor(1);
+  EXPECT_EQ(2, shown());
+
   Press("C");
   PlayFor(3);
   EXPECT_EQ(0, shown());

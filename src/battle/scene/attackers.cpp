@@ -40,7 +40,10 @@ void AttackerMark::Show(const IBuildable& attacker, int number) {
   tip->SetText(texts::Fill(texts::Find("BattleScene/Attacker"), {attacker.Name()}));
 }
 
-void Attackers::AddFields(Fields& fields) { fields.Add("mark", mark); }
+void Attackers::AddFields(Fields& fields) {
+  fields.Add("mark", mark);
+  fields.Add("details", details);
+}
 
 void Attackers::Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManager& uiManager,
                            ISingleSoundPlayer& soundPlayer) {
@@ -52,7 +55,6 @@ void Attackers::Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManage
 
 void Attackers::ShowFrame(float deltaTime) {
   constexpr float lookIntervalInS = 0.3f;
-  constexpr size_t maxMarks = 4;
   _untilNextLook -= deltaTime;
   if (!_mine || _untilNextLook > 0) return;
   _untilNextLook = lookIntervalInS;
@@ -60,9 +62,22 @@ void Attackers::ShowFrame(float deltaTime) {
   _kinds.clear();
   if (_mine->IsAlive() && _theirs->IsAlive()) FindKinds();
 
-  const size_t shownMarks = std::min(maxMarks, _kinds.size());
+  const size_t shownMarks = std::min(CountPlaces(), _kinds.size());
   for (size_t i = 0; i < shownMarks; ++i) MarkOf(i).Show(*_kinds[i].example, _kinds[i].number);
   for (size_t i = 0; i < _marks.size(); ++i) _marks[i]->GameObject().SetActive(i < shownMarks);
+}
+
+// Returns how many marks there is room for. The details of an item can be below them, and are higher with its figures.
+size_t Attackers::CountPlaces() const {
+  constexpr size_t maxMarks = 4;
+  constexpr float height = 130, gap = 6;
+  const ui::Rect& column = ui::Rect::Of(GameObject());
+  const bool isAboveDetails = details->GameObject().IsActive() && column.right == details->right;
+  if (!isAboveDetails) return maxMarks;
+
+  const float topOfDetails = details->bottom + details->Size().y;
+  const float room = ui::Rect::Of(*GameObject().Parent()).Size().y - column.top - topOfDetails;
+  return std::min(maxMarks, static_cast<size_t>(std::max(0.0f, (room + gap) / (height + gap))));
 }
 
 static bool ShootsAtHulls(const std::vector<TargetType>& targets) {

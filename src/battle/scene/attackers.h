@@ -37,6 +37,7 @@ class Attackers final : public Component {
     const IBuildable* example;
     int number;
   };
+  size_t CountPlaces() const;
   void FindKinds();
   void Note(const IBuildable& attacker);
   bool IsSeen(const IBuildable& attacker) const;
@@ -44,6 +45,7 @@ class Attackers final : public Component {
   void LookAt(const IBuildable& attacker) const;
 
   Template<AttackerMark> mark;
+  ui::Rect* details = nullptr;
   const Cruiser* _mine = nullptr;
   const Cruiser* _theirs = nullptr;
   IUIManager* _uiManager = nullptr;
