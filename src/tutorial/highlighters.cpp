@@ -205,7 +205,7 @@ void ArrowHighlighter::Highlight(const HighlightArgs& args) {
 }
 
 // Returns a pose that points away from the middle of the screen. If there is no room for it, returns the first other
-// pose in which the arrow is fully visible and covers no panel.
+// pose in which the arrow is fully visible and covers no panel, except the one that it points into.
 ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) const {
   const auto poseFor = [&](ArrowDirection direction) {
     const Vector2 head = _calculator->FindArrowHeadPosition(args, direction);
@@ -213,7 +213,7 @@ ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) con
     return Pose{head, AngleOf(towardsCentre)};
   };
   const Pose usual = poseFor(_calculator->FindArrowDirection(args.CenterPosition()));
-  if (HasRoom(usual)) return usual;
+  if (HasRoom(usual, args.CenterPosition())) return usual;
 
   using enum ArrowDirection;
   const bool isOnRight = args.CenterPosition().x > WholeScreen().Centre().x;
@@ -221,7 +221,7 @@ ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) con
   const ArrowDirection inwards = isOnRight ? West : East;
   for (const ArrowDirection direction : {outwards, inwards, South, North, SouthWest, SouthEast, NorthWest, NorthEast}) {
     const Pose other = poseFor(direction);
-    if (HasRoom(other)) return other;
+    if (HasRoom(other, args.CenterPosition())) return other;
   }
   return usual;
 }
@@ -239,11 +239,12 @@ Bounds ArrowHighlighter::AreaOf(const Pose& pose) const {
   return box;
 }
 
-bool ArrowHighlighter::HasRoom(const Pose& pose) const {
+bool ArrowHighlighter::HasRoom(const Pose& pose, Vector2 target) const {
   const Bounds box = AreaOf(pose), screen = WholeScreen();
   if (!screen.Contains(box.min) || !screen.Contains(box.max)) return false;
-  return std::ranges::none_of(keepsClearOf, [&box](ui::Rect* panel) {
-    return panel->GameObject().IsActiveInScene() && panel->ScreenBox().Overlaps(box);
+  return std::ranges::none_of(keepsClearOf, [&](ui::Rect* panel) {
+    const Bounds covered = panel->ScreenBox();
+    return panel->GameObject().IsActiveInScene() && covered.Overlaps(box) && !covered.Contains(target);
   });
 }
 

@@ -151,7 +151,7 @@ class ArrowHighlighter final : public Component, public virtual ICoreHighlighter
   };
   Pose FindPose(const HighlightArgs& args) const;
   Bounds AreaOf(const Pose& pose) const;
-  bool HasRoom(const Pose& pose) const;
+  bool HasRoom(const Pose& pose, Vector2 target) const;
   void Place();
   float PixelsPerUnit() const;
 
