@@ -1053,6 +1053,21 @@ TEST_P(HudTest, HelpHoldsTheViewUntilItIsClosed) {
   EXPECT_FALSE(navigation.SwipeFilter.IsMatch());  // as it was
 }
 
+TEST_P(HudTest, HelpPutsItsLabelRightAboveTheDetails) {
+  const auto boxOf = [&](const char* path) { return ui::Rect::Of(hud->GameObject().Child(path)).ScreenBox(); };
+  manager.SelectBuilding(BuildFactory(Buildings::NavalFactory));
+  hud->ItemDetails().ToggleFigures();
+  scene.Run(0.1);
+  const float topWithFigures = boxOf("Details").max.y;
+
+  hud->GameObject().Child("Buttons/Help").Get<ui::CanvasGroupButton>().TriggerClick();
+  scene.Run(0.1);
+  const float topOfDetails = boxOf("Details").max.y;
+  EXPECT_LT(topOfDetails, topWithFigures) << "the figures should make room";
+  EXPECT_GT(boxOf("HelpLabels/Informator").min.y, topOfDetails);
+  EXPECT_LT(boxOf("HelpLabels/Informator").min.y, topWithFigures);
+}
+
 INSTANTIATE_TEST_SUITE_P(OnBothSides, HudTest, testing::Values(Faction::Blues, Faction::Reds));
 
 // As at some moments in the tutorial, only the keyboard may move the view.

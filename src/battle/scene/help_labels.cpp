@@ -1,5 +1,6 @@
 #include "battle/scene/help_labels.h"
 
+#include "battle/scene/item_details.h"
 #include "engine/objects/fields.h"
 
 namespace warfleet::battle {
@@ -30,16 +31,19 @@ void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
   show(buildingCategories, !isSelectorShown && !isInformatorShown);
   show(informator, isInformatorShown);
   show(buildMenu, isSelectorShown);
-  PutAboveDetails(*informator);
+  details->ShowFigures(false);  // leaves room for the label above the details
   GameObject().SetActive(true);
 }
 
-// The details are only as high as their contents.
-void HelpLabels::PutAboveDetails(ui::Panel& label) const {
+// Keeps a label right above the details, which are only as high as their contents.
+void HelpLabels::ShowLate(float) {
   constexpr float gap = 28;  // for the label's tail
-  ui::Rect& rect = ui::Rect::Of(label.GameObject());
-  rect.bottom = details->bottom + details->Size().y + gap;
-  rect.Changed();
+  const ui::Rect& panel = ui::Rect::Of(details->GameObject());
+  ui::Rect& label = ui::Rect::Of(informator->GameObject());
+  const float bottom = panel.bottom + panel.Size().y + gap;
+  if (label.bottom == bottom) return;
+  label.bottom = bottom;
+  label.Changed();
 }
 
 void HelpLabels::SwapSides() {

@@ -9,6 +9,8 @@
 
 namespace warfleet::battle {
 
+class ItemDetailsPanel;
+
 class HelpLabels final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -16,11 +18,11 @@ class HelpLabels final : public Component {
   void SwapSides();  // for a player whose cruiser is on the right
   void HideSpeeds() { _hasSpeeds = false; }
   void Hide() { GameObject().SetActive(false); }
+  void ShowLate(float deltaTime) override;
 
  private:
   bool _hasSpeeds = true;
-  void PutAboveDetails(ui::Panel& label) const;
-  ui::Rect* details = nullptr;
+  ItemDetailsPanel* details = nullptr;
   ui::Panel *cruiserHealth = nullptr, *leftBottom = nullptr, *buildingCategories = nullptr, *rightBottom = nullptr,
             *informator = nullptr, *buildMenu = nullptr;
 };

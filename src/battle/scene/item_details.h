@@ -53,6 +53,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   const Event<>& ReleasedTooEarly() const { return _releasedTooEarly; }  // the delete button wasn't held long enough
   void HoldDeleteKey(bool isHeld) override;
   void ToggleFigures() override;
+  void ShowFigures(bool areShown);
   std::vector<ButtonKey> KeysOfButtons() const override;
 
  private:
@@ -60,7 +61,6 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowBuildable(TBuildable& buildable);
   void Select(ITarget& item);
   void ShowHealth(float maxHealth);
-  void ShowFigures(bool areShown);
   void ShowButtons();
   void ShowPressedButtons(const ITarget& item, const IBuildable* buildable, bool canBeRepaired);
   void ShowMissingBuilders(int needed);
