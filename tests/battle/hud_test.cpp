@@ -358,7 +358,7 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
 
   mine.DroneManager().SetNumOfDrones(0);
   scene.Run(1);
-  const SceneObject& callForOrders = hud->GameObject().Child("Drones/Highlight");
+  const SceneObject& callForOrders = hud->GameObject().Child("Drones/Parts/Highlight");
   EXPECT_TRUE(callForOrders.IsActiveInScene());
   EXPECT_TRUE(mark.IsActiveInScene());
   battle->Theirs().Destroy();
@@ -1066,6 +1066,16 @@ TEST_P(HudTest, HelpPutsItsLabelRightAboveTheDetails) {
   EXPECT_LT(topOfDetails, topWithFigures) << "the figures should make room";
   EXPECT_GT(boxOf("HelpLabels/Informator").min.y, topOfDetails);
   EXPECT_LT(boxOf("HelpLabels/Informator").min.y, topWithFigures);
+}
+
+TEST_P(HudTest, ThePauseButtonHasRoomBesideTheBuilders) {
+  if (GetParam() == Faction::Reds) return;  // only matches are played from the right, and they can't be paused
+  const auto boxOf = [&](const char* path) { return ui::Rect::Of(hud->GameObject().Child(path)).ScreenBox(); };
+  SceneObject& pause = hud->GameObject().Child("Speeds/Pause");
+  pause.Get<GameSpeedButton>().TriggerClick();
+  scene.Run(0.1);
+  ASSERT_TRUE(pause.IsActiveInScene());
+  EXPECT_FALSE(boxOf("Drones").Overlaps(boxOf("Speeds/Pause")));
 }
 
 INSTANTIATE_TEST_SUITE_P(OnBothSides, HudTest, testing::Values(Faction::Blues, Faction::Reds));

@@ -87,7 +87,9 @@ void DronesPanel::AddFields(Fields& fields) {
   fields.Add("numOfFreeDrones", numOfFreeDrones).Child("Parts/Free");
   fields.Add("repairers", repairers).Child("Parts/Repairing");
   fields.Add("numOfRepairers", numOfRepairers).Child("Parts/Repairing/Number");
-  fields.Add("highlight", highlight).Child("Highlight");
+  fields.Add("highlight", highlight).Child("Parts/Highlight");
+  fields.Add("icon", icon).Child("Icon");
+  fields.Add("pauseButton", pauseButton);
 }
 
 void DronesPanel::Initialise(const ICruiser& cruiser, const IDroneManagerMonitor& droneManagerMonitor) {
@@ -105,6 +107,7 @@ void DronesPanel::Highlight(bool areIdle) {
 
 void DronesPanel::ShowFrame(float) {
   if (!_cruiser) return;
+  MakeRoomForPauseButton();
   const IDroneManager& drones = _cruiser->DroneManager();
   const int all = drones.NumOfDrones();
   const int repairing = _cruiser->RepairManager().NumOfDrones();
@@ -120,6 +123,15 @@ void DronesPanel::ShowFrame(float) {
   numOfFreeDrones->SetText(texts::Fill(texts::Find("BattleScene/FreeBuilders"), {std::to_string(free)}));
   numOfRepairers->SetText(std::to_string(repairing));
   repairers->SetActive(repairing > 0);
+}
+
+// The pause button isn't always shown. It needs a part of the panel's place, so the icon gives way.
+void DronesPanel::MakeRoomForPauseButton() {
+  const bool isBesideButton = pauseButton->IsActiveInScene();
+  if (icon->IsActive() != isBesideButton) return;
+  constexpr float usualWidth = 322, widthBesideButton = 244;
+  icon->SetActive(!isBesideButton);
+  ui::Rect::Of(GameObject()).SetWidth(isBesideButton ? widthBesideButton : usualWidth);
 }
 
 // ---------------------------------------------------------------- small panels

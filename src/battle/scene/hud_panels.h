@@ -87,8 +87,9 @@ class DronesPanel final : public HighlightablePanel {
 
  private:
   void Highlight(bool areIdle);
+  void MakeRoomForPauseButton();
   ui::Text *numOfDrones = nullptr, *numOfFreeDrones = nullptr, *numOfRepairers = nullptr;
-  SceneObject *highlight = nullptr, *repairers = nullptr;
+  SceneObject *highlight = nullptr, *repairers = nullptr, *icon = nullptr, *pauseButton = nullptr;
   const ICruiser* _cruiser = nullptr;
   std::array<int, 3> _shown{-1, -1, -1};
 };
