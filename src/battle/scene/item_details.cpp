@@ -27,7 +27,6 @@ void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("window", window).Child("Window");
   fields.Add("healthBar", healthBar).Child("Window/HealthBar");
   fields.Add("health", health).Child("Window/Health");
-  fields.Add("description", description).Child("Description");
   fields.Add("figures", figures).Child("Figures");
   fields.Add("actions", actions).Child("Actions");
   fields.Add("repairButton", repairButton).Child("Actions/Repair");
@@ -162,8 +161,7 @@ void ItemDetailsPanel::ShowButtons() {
   show(*chooseTargetButton, _filters->ChooseTargetButtonVisiblityFilter.IsMatch(item));
   show(*deleteButton, _filters->DeletButtonVisiblityFilter.IsMatch(item));
   actions->SetActive(hasActions);
-  description->SetActive(!hasActions || figures->IsActive());  // gives way to the buttons, so that the panel stays low
-  repairKey->SetActive(!canCallBuilders);                      // with both buttons, Return only calls builders
+  repairKey->SetActive(!canCallBuilders);  // with both buttons, Return only calls builders
   ShowPressedButtons(item, buildable, canBeRepaired);
 }
 
