@@ -96,7 +96,6 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   _usualTop = listArea.top;
   _usualBottom = listArea.bottom;
   _usualRight = listArea.right;
-  ui::Rect::Of(details->GameObject().Child("Description")).height = ui::None;  // as high as its text
 
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
   // The tabs and the slider update each other, but not endlessly: neither reports a change if its value stays the same.
