@@ -275,8 +275,8 @@ void ShopPanelScreenController::ShowItems() {
   for (const Item& item : _items) item.button->GameObject().Remove();
   _items.clear();
   _selected = 0;
-  ShowCommonPrice();
   const std::vector<int> offers = Offers(_tab);
+  ShowCommonPrice(offers);
   const size_t selected = FirstToSelect(offers);
   FillList(offers, selected);
   if (!_items.empty()) {
@@ -297,23 +297,27 @@ void ShopPanelScreenController::ScrollTo(size_t place) {
 
 // All captains cost the same, all variants do, and heckles may be free. One price above the list is then easier to read
 // than one on each card.
-void ShopPanelScreenController::ShowCommonPrice() {
-  const std::vector<int> offers = Offers(_tab);
-  const data::Price price = offers.empty() ? data::Price{} : PriceOf(offers.front());
-  const bool isCommon =
-      !offers.empty() && std::ranges::all_of(offers, [&](int index) { return PriceOf(index).amount == price.amount; });
+void ShopPanelScreenController::ShowCommonPrice(const std::vector<int>& offers) {
+  const auto costsAsMuchAsFirst = [&](int index) { return PriceOf(index).amount == PriceOf(offers.front()).amount; };
+  const bool isCommon = !offers.empty() && std::ranges::all_of(offers, costsAsMuchAsFirst);
   commonPrice->SetActive(isCommon);
-  ui::Rect& listArea = ui::Rect::Of(*list->Parent());
-  const ui::Rect& priceArea = ui::Rect::Of(*commonPrice);
-  constexpr float gap = 6;
-  listArea.top = priceArea.top + (isCommon ? priceArea.height + gap : 0);
-  listArea.Changed();
+  MakeRoomForCommonPrice();
+  if (!isCommon) return;
 
+  const data::Price price = PriceOf(offers.front());
   const bool isFree = price.amount == 0;
   commonPrice->Child("Text").Get<ui::Text>().SetText(Words(isFree ? "UI/ShopScreen/AllFree" : "UI/ShopScreen/Each"));
   for (const char* const part : {"Icon", "Number"}) commonPrice->Child(part).SetActive(!isFree);
   commonPrice->Child("Icon").Get<ui::Image>().SetSprite(IconOf(price.currency));
   commonPrice->Child("Number").Get<ui::Text>().SetText(texts::GroupDigits(price.amount));
+}
+
+void ShopPanelScreenController::MakeRoomForCommonPrice() {
+  constexpr float gap = 6;
+  const ui::Rect& priceArea = ui::Rect::Of(*commonPrice);
+  ui::Rect& listArea = ui::Rect::Of(*list->Parent());
+  listArea.top = priceArea.top + (commonPrice->IsActive() ? priceArea.height + gap : 0);
+  listArea.Changed();
 }
 
 void ShopPanelScreenController::SayWhatIsSold() {
@@ -324,7 +328,7 @@ void ShopPanelScreenController::SayWhatIsSold() {
 // New prices may arrive from the online service while the player is looking at the old ones.
 void ShopPanelScreenController::ShowNewPrices() {
   if (!GameObject().IsActive() || _items.empty()) return;
-  ShowCommonPrice();
+  ShowCommonPrice(Offers(_tab));
   UpdateItems();
   if (_tab == Tab::Heckles) SayWhatIsSold();  // heckles may no longer be free
 }

@@ -74,7 +74,8 @@ class ShopPanelScreenController final : public ScreenController {
   void ScrollTo(size_t place);
   void ShowNewPrices();
   void SayWhatIsSold();
-  void ShowCommonPrice();
+  void ShowCommonPrice(const std::vector<int>& offers);
+  void MakeRoomForCommonPrice();
   size_t FirstToSelect(const std::vector<int>& offers) const;
   Task<> FillList(std::vector<int> offers, size_t selected);
   void AddItem(int index);
