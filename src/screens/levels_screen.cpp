@@ -407,7 +407,7 @@ void LevelsScreenController::ShowSet(int setIndex) {
   for (const Set& set : _sets) {
     const bool isShown = &set == &shown;
     set.indicator->SetIsSelected(isShown);
-    // The mark leads back to the next battle. New side quests open beside it.
+    // The mark leads back to the next battle. Side quests have marks of their own on the charts.
     set.indicator->GameObject().FindChild("New")->SetActive(!isShown && IsNextBattleOn(set));
   }
   nextSetButton->SetActive(CanShowNext());
