@@ -132,7 +132,7 @@ TEST_P(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
 }
 
-// A hint is above the cards, where the button that closes the menu usually is.
+// A hint is above the row that the cards and this button share.
 TEST_P(HudTest, AHintDoesNotCoverTheButtonThatClosesTheMenu) {
   const auto boxOf = [&](const char* path) { return ui::Rect::Of(hud->GameObject().Child(path)).ScreenBox(); };
   hud->GetBuildMenu().GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();

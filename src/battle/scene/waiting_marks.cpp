@@ -360,7 +360,7 @@ Vector2 WaitingMarks::FindTop(const IBuilding& building, const Camera& camera) c
 // lower, so that it stays within the area.
 Vector2 WaitingMarks::FindPlaceAbove(Vector2 top, Vector2 size, const Bounds& area) {
   const Vector2 halfSize = size / 2;
-  const float tail = size.y / 4;
+  const float tail = size.y / 4;  // how far it sticks out
   const float y = std::min(top.y + tail + halfSize.y, area.max.y - halfSize.y);
 
   const bool isBuildingInView = top.x > area.min.x && top.x < area.max.x;
