@@ -359,9 +359,9 @@ void LevelsScreenController::AddIndicator(Set& set, int index) {
   set.indicator->SetEnabled(set.firstLevel <= _numOfLevelsUnlocked);
 }
 
-// Returns whether the chart has the next level of the campaign or, once that is won, the next side quest.
+// Returns whether the chart has the next level of the campaign, or the first side quest that is open but not won yet.
 bool LevelsScreenController::IsNextBattleOn(const Set& set) const {
-  if (!IsCampaignWon()) return set.Has(_numOfLevelsUnlocked);
+  if (!IsCampaignWon() && set.Has(_numOfLevelsUnlocked)) return true;
   const data::LockedInformation& locked = Services().data.LockedInfo();
   const std::vector<int> left = locked.SideQuestsLeft();
   return !left.empty() && set.Has(locked.LevelOfSideQuest(left.front()));
@@ -407,7 +407,7 @@ void LevelsScreenController::ShowSet(int setIndex) {
   for (const Set& set : _sets) {
     const bool isShown = &set == &shown;
     set.indicator->SetIsSelected(isShown);
-    // The mark leads back to the next battle. Side quests have marks of their own on the charts.
+    // The mark leads to the next level and the next side quest. One for each quest would be on nearly every button.
     set.indicator->GameObject().FindChild("New")->SetActive(!isShown && IsNextBattleOn(set));
   }
   nextSetButton->SetActive(CanShowNext());
