@@ -49,24 +49,24 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("defeatBackground", defeatBackground);
   fields.Add("victoryBanner", victoryBanner);
   fields.Add("defeatBanner", defeatBanner);
-  fields.Add("verdict", verdict).Child("Verdict");
-  fields.Add("completedDifficultySymbol", completedDifficultySymbol).Child("Verdict/Difficulty");
-  fields.Add("appraisalSection", appraisalSection).Child("Verdict/Appraisal");
-  fields.Add("appraisalDroneText", appraisalDroneText).Child("Verdict/Appraisal/Text");
-  fields.Add("lootButton", lootButton).Child("Loot");
+  fields.Add("completedDifficultySymbol", completedDifficultySymbol).Child("TitlePlate/Difficulty");
+  fields.Add("foot", foot).Child("Foot");
+  fields.Add("appraisalSection", appraisalSection).Child("Foot/Appraisal");
+  fields.Add("appraisalDroneText", appraisalDroneText).Child("Foot/Appraisal/Text");
+  fields.Add("lootButton", lootButton).Child("Foot/Loot");
   fields.Add("crate", crate).Child("Triumph/Crate");
   fields.Add("opening", opening).Child(".");
   fields.Add("unlockedItems", unlockedItems).Child("UnlockedItems");
   fields.Add("itemDetails", itemDetails);
   fields.Add("prizes", prizes);
-  fields.Add("buttons", buttons).Child("Buttons");
-  fields.Add("homeButton", homeButton).Child("Buttons/Home");
-  fields.Add("loadoutButton", loadoutButton).Child("Buttons/Loadout");
-  fields.Add("retryButton", retryButton).Child("Buttons/Retry");
-  fields.Add("nextButton", nextButton).Child("Buttons/Next");
-  fields.Add("onwardButton", onwardButton).Child("Buttons/Onward");
-  fields.Add("returnButton", returnButton).Child("Buttons/Return");
-  fields.Add("clockedGameButton", clockedGameButton).Child("Buttons/Finale");
+  fields.Add("buttons", buttons).Child("Foot/Buttons");
+  fields.Add("homeButton", homeButton).Child("Foot/Buttons/Home");
+  fields.Add("loadoutButton", loadoutButton).Child("Foot/Buttons/Loadout");
+  fields.Add("retryButton", retryButton).Child("Foot/Buttons/Retry");
+  fields.Add("nextButton", nextButton).Child("Foot/Buttons/Next");
+  fields.Add("onwardButton", onwardButton).Child("Foot/Buttons/Onward");
+  fields.Add("returnButton", returnButton).Child("Foot/Buttons/Return");
+  fields.Add("clockedGameButton", clockedGameButton).Child("Foot/Buttons/Finale");
   fields.Add("desiredBehaviour", desiredBehaviour);
   fields.Add("levelNum", levelNum).Within(0, 40);
   fields.Operation("GoToHomeScreen", [this] { GoToHomeScreen(); });
@@ -151,7 +151,6 @@ void PostBattleScreenController::OnPresenting() {
   } else {
     ShowDefeat();
   }
-  PlaceVerdict();
   HighlightNextStep();
   // Resets the mode for the menus, which change it if the player chooses another kind of battle.
   application.Mode = GameMode::Campaign;
@@ -165,8 +164,10 @@ void PostBattleScreenController::HighlightNextStep() {
   const bool canContinue =
       std::ranges::any_of(std::array{nextButton, retryButton, returnButton, clockedGameButton}, isShown);
   if (canContinue) return;
-  const SceneObject* const best = _unlockedLoot ? loadoutButton : homeButton;
-  best->Get<ui::ButtonLook>().LookLike(nextButton->Get<ui::ButtonLook>());
+  SceneObject& best = _unlockedLoot ? *loadoutButton : *homeButton;
+  best.Get<ui::ButtonLook>().LookLike(nextButton->Get<ui::ButtonLook>());
+  best.MoveToFront();  // the highlighted button is always the last one
+  ui::Rect::Of(best).SetWidth(ui::Rect::Of(*nextButton).width);
 }
 
 void PostBattleScreenController::ShowResult(const char* titleKey, bool isVictory) {
@@ -197,16 +198,6 @@ void PostBattleScreenController::StyleTitle(bool isVictory) {
     line->SetColour(isVictory ? Colour::Bytes(0x43, 0x1f, 0x0a) : Colour{1, 1, 1, 1});
     line->shadow = isVictory ? Colour::Bytes(0xff, 0xf2, 0xc4) : Colour{0, 0, 0, 0.6f};
   }
-}
-
-// Leaves some sky between the title and the stars. Without stars, the drone's comment hangs from the banner.
-void PostBattleScreenController::PlaceVerdict() {
-  constexpr float distanceOfStars = 28, distanceOfComment = -24;
-  const float distance = completedDifficultySymbol->IsActive() ? distanceOfStars : distanceOfComment;
-  const ui::Rect& plate = ui::Rect::Of(titlePlate->GameObject());
-  ui::Rect& place = ui::Rect::Of(*verdict);
-  place.top = plate.top + plate.height + distance;
-  place.Changed();
 }
 
 static bool IsGun(const std::string& buildingName) {
@@ -271,27 +262,14 @@ void PostBattleScreenController::ShowCruisers(bool isVictory) {
   downfall->SetActive(!isVictory);
 }
 
-// Moves the cruiser aside, because a turret behind the crate's lid would seem to hover in the light from the crate.
-void PostBattleScreenController::MakeRoomForCrate() {
+// Moves the cruiser aside for the crate, or for her escorts after the last victory. A turret behind the crate's lid
+// would seem to hover in the light from the crate.
+void PostBattleScreenController::MakeRoomBesideCruiser() {
   ui::Rect& berth = ui::Rect::Of(*ownCruiser->GameObject().Parent());
   berth.left = 14;
   berth.width = 730;
   berth.bottom = 206;
   berth.Changed();
-}
-
-// Moves the drone's comment from below the stars to their left, above the player's cruiser, because it would cover the
-// sun. The scene isn't mirrored in right-to-left languages, so the comment has to stay on that side.
-void PostBattleScreenController::MakeRoomForSun() {
-  constexpr float widthOfStars = 400, besideStars = 50;
-  ui::Rect& comment = ui::Rect::Of(*appraisalSection);
-  comment.apart = true;
-  comment.top = 0;
-  comment.width = 660;
-  float& innerSide = texts::IsRightToLeft() ? comment.left : comment.right;
-  innerSide = widthOfStars + besideStars;
-  comment.Changed();
-  ui::Rect::Of(appraisalDroneText->GameObject()).SetWidth(400);
 }
 
 void PostBattleScreenController::Appraise(const std::string& text) { appraisalDroneText->SetText(text); }
@@ -389,6 +367,7 @@ void PostBattleScreenController::ShowVictory() {
   homeButton->SetActive(!WasLastLevel());
   loadoutButton->SetActive(!WasLastLevel());
   for (SceneObject* const object : finale) object->SetActive(WasLastLevel());
+  if (WasLastLevel()) MakeRoomBesideCruiser();
 }
 
 bool PostBattleScreenController::HasLoot(int levelWon) const {
@@ -410,13 +389,12 @@ void PostBattleScreenController::OfferLoot(int levelWon) {
   lootButton->SetActive(true);
   crate->GameObject().SetActive(true);
   opening->Play("Waits");
-  MakeRoomForCrate();
+  MakeRoomBesideCruiser();
   buttons->SetActive(false);
 }
 
 void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
   completedDifficultySymbol->SetActive(true);
-  MakeRoomForSun();
   const auto stars = static_cast<size_t>(StarsOf(difficulty));
   const auto& sockets = completedDifficultySymbol->Children();
   for (size_t i = 0; i < sockets.size(); ++i) sockets[i]->Child("Star").SetActive(i < stars);
@@ -439,12 +417,21 @@ void PostBattleScreenController::NameLoot() {
   title->SetText(Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked"));
 }
 
+// Takes the drone's comment off the plate at the lower edge, which then is only as wide as the buttons.
+void PostBattleScreenController::ShowOnlyButtons() {
+  appraisalSection->SetActive(false);
+  buttons->SetActive(true);
+  ui::Rect& plate = ui::Rect::Of(*foot);
+  plate.left = plate.right = ui::None;
+  plate.Changed();
+}
+
 void PostBattleScreenController::FinishOpening() {
   if (buttons->IsActive()) return;
   NameLoot();
   constexpr float skipSpeed = 10;
   for (Animator* part : {opening, crate}) part->SetSpeed(skipSpeed);
-  buttons->SetActive(true);
+  ShowOnlyButtons();
   ui::keys::SetFocusStart(nextButton->IsActive() ? *nextButton : *loadoutButton);
 }
 

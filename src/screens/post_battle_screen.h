@@ -61,14 +61,12 @@ class PostBattleScreenController final : public ScreenController {
   const data::TrashTalkData& ShowOpponent();
   void ShowResult(const char* titleKey, bool isVictory);
   void StyleTitle(bool isVictory);
-  void PlaceVerdict();
   void HighlightNextStep();
   data::FittedOutCruiser NewOpponent() const;
   void ShowCruisers(bool isVictory);
   bool HasLoot(int levelWon) const;  // levelWon: the number of a level or side quest
   void OfferLoot(int levelWon);
-  void MakeRoomForCrate();
-  void MakeRoomForSun();
+  void MakeRoomBesideCruiser();
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
   void OpenCrate();
@@ -78,6 +76,7 @@ class PostBattleScreenController final : public ScreenController {
   void PlaceDetails(size_t index, size_t count);
   void NameLoot();
   void FinishOpening();
+  void ShowOnlyButtons();
   bool CanGoToNextLevel() const;
   bool WasLastLevel() const;
 
@@ -97,7 +96,7 @@ class PostBattleScreenController final : public ScreenController {
   const Picture *victoryBackground = nullptr, *defeatBackground = nullptr;
   const Picture *victoryBanner = nullptr, *defeatBanner = nullptr;
   ui::Image* titlePlate = nullptr;
-  SceneObject* verdict = nullptr;  // the stars and the drone's comment
+  SceneObject* foot = nullptr;  // the plate with the drone's comment and the buttons
   SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
   Animator *crate = nullptr, *opening = nullptr;  // opening: animates the rest of the screen while the crate opens
   SceneObject* unlockedItems = nullptr;

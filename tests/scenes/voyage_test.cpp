@@ -271,7 +271,7 @@ TEST_F(FirstVoyageTest, LeadsThroughTheTutorialToTheCampaign) {
   ASSERT_TRUE(Reach("DestructionScene"));
   PlayFor(1);
   PlayFor(0.5, InputScript("0.1 key Space"));
-  ASSERT_TRUE(Press("PostBattleScreen/Buttons/Next"));
+  ASSERT_TRUE(Press("PostBattleScreen/Foot/Buttons/Next"));
   ASSERT_TRUE(Press("ChooseDifficultyScreen/Choices/Normal"));
   ASSERT_TRUE(Press("Page/Next"));
   ASSERT_TRUE(Press("TrashScreen/Battle"));

@@ -47,33 +47,33 @@ TEST_F(PostBattleScreenTest, AFirstVictoryIsWrittenDownAndItsLootIsSafeBeforeThe
   EXPECT_EQ(1, game.NumOfLevelsCompleted());
   EXPECT_EQ(2, data::NextLevelHelper(application).FindNextLevel());
   EXPECT_LT(before, game.UnlockedBuildings().size() + game.UnlockedUnits().size() + game.UnlockedHulls().size());
-  EXPECT_FALSE(IsShown("Buttons"));
-  ui::Click(screen->Child("Loot"));
+  EXPECT_FALSE(IsShown("Foot/Buttons"));
+  ui::Click(screen->Child("Foot/Loot"));
   scene.Run(1);
-  EXPECT_FALSE(IsShown("Buttons")) << "the buttons should not distract from the loot that rises out of the crate";
+  EXPECT_FALSE(IsShown("Foot/Buttons")) << "the buttons should not distract from the loot that rises out of the crate";
   scene.Run(2.5);
-  EXPECT_TRUE(IsShown("Buttons/Next"));
-  EXPECT_FALSE(IsShown("Buttons/Retry"));
+  EXPECT_TRUE(IsShown("Foot/Buttons/Next"));
+  EXPECT_FALSE(IsShown("Foot/Buttons/Retry"));
   EXPECT_TRUE(IsShown("UnlockedItems/Item1"));
 }
 
 // A tap skips the animation at any moment, and what it skipped must not play later.
 TEST_F(PostBattleScreenTest, ATapSkipsTheOpeningOfTheChest) {
   OpenAfter(GameMode::Campaign, 1, true);
-  ui::Click(screen->Child("Loot"));
+  ui::Click(screen->Child("Foot/Loot"));
   scene.Run(0.2);
   EXPECT_FALSE(IsShown("Hurry")) << "a double tap on the crate should not skip the animation";
   scene.Run(0.2);
   ASSERT_TRUE(IsShown("Hurry"));
   ui::Click(screen->Child("Hurry"));
   scene.Run(0.4);
-  for (const char* shown : {"Buttons/Next", "UnlockedItems/Item1", "Triumph/Crate/Afloat/Chest/Gold"})
+  for (const char* shown : {"Foot/Buttons/Next", "UnlockedItems/Item1", "Triumph/Crate/Afloat/Chest/Gold"})
     EXPECT_TRUE(IsShown(shown)) << shown;
   EXPECT_FALSE(IsShown("Hurry"));
   EXPECT_EQ(texts::Find("ScreensScene/UI/PostBattleScreen/Unlocked"),
             screen->Child("TitlePlate/Title").Get<ui::Text>().GetText());
   scene.Run(4);
-  EXPECT_TRUE(IsShown("Buttons/Next"));
+  EXPECT_TRUE(IsShown("Foot/Buttons/Next"));
 }
 
 TEST_F(PostBattleScreenTest, GoingBackOpensTheCrateFirst) {
@@ -84,7 +84,7 @@ TEST_F(PostBattleScreenTest, GoingBackOpensTheCrateFirst) {
   EXPECT_TRUE(IsShown("Triumph/Crate/Rattling")) << "going back should open the crate first";
   controller.Cancel();
   scene.Run(0.5);
-  EXPECT_TRUE(IsShown("Buttons"));
+  EXPECT_TRUE(IsShown("Foot/Buttons"));
   controller.Cancel();
   EXPECT_FALSE(screen->IsActive());
 }
@@ -92,14 +92,14 @@ TEST_F(PostBattleScreenTest, GoingBackOpensTheCrateFirst) {
 TEST_F(PostBattleScreenTest, ADefeatCanBeTriedAgainAndOpensNothing) {
   OpenAfter(GameMode::Campaign, 1, false);
   EXPECT_EQ(0, game.NumOfLevelsCompleted());
-  EXPECT_TRUE(IsShown("Buttons/Retry"));
-  EXPECT_FALSE(IsShown("Buttons/Next"));
+  EXPECT_TRUE(IsShown("Foot/Buttons/Retry"));
+  EXPECT_FALSE(IsShown("Foot/Buttons/Next"));
 }
 
 // Players who skipped the choice of a difficulty play on Hard.
 TEST_F(PostBattleScreenTest, ABeginnerWhoLosesOnARoughSeaHearsOfACalmerOne) {
   const std::string advice = texts::Find("ScreensScene/UI/PostBattleScreen/CalmerSea");
-  const auto words = [&] { return screen->Child("Verdict/Appraisal/Text").Get<ui::Text>().GetText(); };
+  const auto words = [&] { return screen->Child("Foot/Appraisal/Text").Get<ui::Text>().GetText(); };
   OpenAfter(GameMode::Campaign, 1, false);
   EXPECT_TRUE(words().ends_with(advice)) << words();
   application.GetDataProvider().GetSettingsManager().SetAIDifficulty(Difficulty::Normal);
