@@ -119,15 +119,25 @@ void TrashScreenController::ShowAdvice() {
   adviceIcon->SetSprite(pictures::Find(isCoinBattle ? "i-Coin" : "i-Info"));
 }
 
+// Makes a bubble as narrow as it can be without another line of text.
+static void FitWidth(ui::Rect& bubble, float widest) {
+  constexpr float narrowest = 300, step = 10;
+  constexpr float spare = 40;  // letters are a little wider in small windows
+  bubble.SetWidth(ui::None);
+  float width = std::clamp(bubble.NaturalWidth(), narrowest, widest);
+  const float height = bubble.NaturalHeight(width);
+  while (width > narrowest && bubble.NaturalHeight(width - spare) <= height) width -= step;
+  bubble.SetWidth(width);
+}
+
 static void ShowBubble(SceneObject& bubble, const std::string& name, const std::string& text, bool isUpper) {
   bubble.FindChild("Name")->Get<ui::Text>().SetText(name);
   bubble.FindChild("Words")->Get<ui::Text>().SetText(text);
   auto& rect = bubble.Get<ui::Rect>();
   constexpr float upper = 30, lower = 320;
-  rect.top = isUpper ? upper : lower;  // the captain who speaks first is at the top
-  constexpr float widest = 760;
-  rect.SetWidth(ui::None);
-  rect.SetWidth(std::min(rect.NaturalWidth(), widest));
+  rect.top = isUpper ? upper : lower;                    // the captain who speaks first is at the top
+  constexpr float widestUpper = 850, widestLower = 520;  // the lower one has to stay clear of the sun
+  FitWidth(rect, isUpper ? widestUpper : widestLower);
 }
 
 void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
