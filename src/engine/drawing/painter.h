@@ -59,6 +59,7 @@ class Painter {
     float lamps = 0;
     ClipArea clip;
     bool asSilhouette = false;  // only the shapes of pictures are drawn
+    bool isSideTinted = false;  // pictures, but not particles, take on the side's colour in wide views
     bool isPreview = false;     // the object is shown as a picture in a menu, without its bars
     bool hidden = false;        // skips the object and its descendants
   };

@@ -9,7 +9,7 @@
 namespace warfleet {
 
 static const RegisterComponents<SpriteRenderer, Outline, FillImage, LineRenderer, BoltRenderer, TrailRenderer,
-                                WorldText, PaintBelow, DrawnAside>
+                                WorldText, PaintBelow, SideTint, DrawnAside>
     registered;
 
 void Paint::AddFields(Fields& fields) {
@@ -21,13 +21,27 @@ void Paint::AddFields(Fields& fields) {
 
 void PaintBelow::AddFields(Fields& fields) { fields.Add("paint", paint); }
 
+static void Add(Colour& sum, const Colour& colour, float share = 1) {
+  sum = {sum.r + share * colour.r, sum.g + share * colour.g, sum.b + share * colour.b, 0};
+}
+
 void PaintBelow::BeforeDraw(Painter& painter) const {
   Painter::State& state = painter.state;
   if (!paint.look.empty()) state.look = paint.look;
   state.colour = state.colour * paint.colour;
-  state.added = {state.added.r + paint.added.r, state.added.g + paint.added.g, state.added.b + paint.added.b, 0};
+  Add(state.added, paint.added);
   state.lamps *= paint.lamps;
 }
+
+// Returns 0 in the view of one cruiser, where all colours are easy to see, and 1 in the view of the whole battle.
+static float FindWideness(const Painter::State& state) {
+  constexpr float oneCruiserInM = 60, wholeBattleInM = 90;  // widths of views
+  const float viewWidthInM =
+      static_cast<float>(state.clip.right - state.clip.left) / state.world.Vector({1, 0}).Length();
+  return Clamp((viewWidthInM - oneCruiserInM) / (wholeBattleInM - oneCruiserInM), 0, 1);
+}
+
+void SideTint::BeforeDraw(Painter& painter) const { painter.state.isSideTinted = !painter.state.isPreview; }
 
 static std::vector<const DrawnElsewhere*>& AllElsewhere() {
   static std::vector<const DrawnElsewhere*> all = [] {
@@ -45,7 +59,7 @@ void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
 static void AddHaze(Painter::State& state, float haze) {
   constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
   state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
-  state.added = {state.added.r + haze * air.r, state.added.g + haze * air.g, state.added.b + haze * air.b, 0};
+  Add(state.added, air, haze);
 }
 
 void DrawnAside::BeforeDraw(Painter& painter) const {
@@ -136,16 +150,29 @@ static void DrawUnfinished(Painter& painter, const SpriteRenderer& renderer, con
   drawSeam(0.14f, 1);
 }
 
+// Mixes in the colour of the side: the looks "player" and "opponent" are also names of colours.
+static void TintWithSide(PictureStyle& style, const Painter::State& state) {
+  constexpr float mostTint = 0.4f, mostGlow = 0.26f;  // without the glow, the tint would darken the picture
+  const float wideness = FindWideness(state);
+  Colour side;
+  if (wideness == 0 || !ParseColour(state.look, side)) return;
+  const float brightest = std::max({side.r, side.g, side.b});
+  const Colour paint{side.r / brightest, side.g / brightest, side.b / brightest, 1};
+  style.colour = style.colour * Lerp(Colour{}, paint, mostTint * wideness);
+  Add(style.added, side, mostGlow * wideness);
+}
+
 void SpriteRenderer::Draw(Painter& painter) const {
   if (!sprite) return;
   Bounds box = BoxOf(sprite, size);
-  const PictureStyle style{.colour = paint.colour,
-                           .added = paint.added,
-                           .light = light,
-                           .flipX = flipX,
-                           .flipY = flipY,
-                           .look = paint.look,
-                           .lamps = paint.lamps};
+  PictureStyle style{.colour = paint.colour,
+                     .added = paint.added,
+                     .light = light,
+                     .flipX = flipX,
+                     .flipY = flipY,
+                     .look = paint.look,
+                     .lamps = paint.lamps};
+  if (painter.state.isSideTinted && light == Light::Sky) TintWithSide(style, painter.state);
   if (built < 1) return DrawUnfinished(painter, *this, box, style);
 
   painter.Picture(*sprite, box, style);
@@ -191,9 +218,9 @@ void Outline::DrawSelection(Painter& painter, float pixel) const {
 }
 
 // Draws a thin line in the side's colour: the looks "player" and "opponent" are also names of colours.
-void Outline::DrawSide(Painter& painter, float pixel, float viewWidthInM) const {
-  constexpr float invisibleAtM = 60, clearAtM = 90, whiteness = 0.2f, mostAlpha = 0.8f;
-  const float strength = Clamp((viewWidthInM - invisibleAtM) / (clearAtM - invisibleAtM), 0, 1);
+void Outline::DrawSide(Painter& painter, float pixel) const {
+  constexpr float whiteness = 0.2f, mostAlpha = 0.8f;
+  const float strength = FindWideness(painter.state);
   Colour side;
   if (strength == 0 || !ParseColour(painter.state.look, side)) return;
   DrawRing(painter, 1.5f * pixel, 4, Lerp(side, Colour{}, whiteness).WithAlpha(mostAlpha * strength));
@@ -209,8 +236,7 @@ void Outline::Draw(Painter& painter) const {
   const float pixel = static_cast<float>(view.bottom - view.top) / usualViewHeight;
   if (isSelected) return DrawSelection(painter, breadth * pixel);
 
-  const float pixelsPerMetre = painter.state.world.Vector({1, 0}).Length();
-  DrawSide(painter, pixel, static_cast<float>(view.right - view.left) / pixelsPerMetre);
+  DrawSide(painter, pixel);
 }
 
 void FillImage::AddFields(Fields& fields) {

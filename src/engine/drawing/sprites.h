@@ -35,6 +35,12 @@ class PaintBelow final : public Component {
   Paint paint;
 };
 
+// In wide views, mixes the side's colour into the pictures of its object and all descendants.
+class SideTint final : public Component {
+ public:
+  void BeforeDraw(Painter& painter) const override;
+};
+
 // Draws its object and all descendants away from their real position. The pointer hits them where they are drawn, but
 // the rules of the game only use the real position.
 class DrawnElsewhere : public Component {
@@ -104,7 +110,7 @@ class Outline final : public Component {
 
  private:
   void DrawSelection(Painter& painter, float pixel) const;
-  void DrawSide(Painter& painter, float pixel, float viewWidthInM) const;
+  void DrawSide(Painter& painter, float pixel) const;
   void DrawRing(Painter& painter, float radius, int copies, const Colour& ringColour) const;
 };
 

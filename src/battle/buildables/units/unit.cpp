@@ -106,7 +106,8 @@ void Unit::SimulateStep(float deltaTime) {
 
 void Unit::ShowCompleted() {
   Buildable::ShowCompleted();
-  GetOutline().showsSide = true;
+  const bool isTinted = GameObject().Find<SideTint>() != nullptr;
+  GetOutline().showsSide = !isTinted;
   _engineAudioSource->spatialBlend = 1;
   _engineAudioSource->looping = true;
   _engineAudioSource->Play();
