@@ -122,6 +122,7 @@ void SkyStats::AddFields(Fields& fields) {
   fields.Add("skyMaterial", skyMaterial);
   fields.Add("tint", tint);
   fields.Add("lamps", lamps).Within(0, 1);
+  fields.Add("edgeLight", edgeLight);
   fields.Add("sunPosition", sunPosition).Within(-0.5, 0.5);
   fields.Add("glitterColour", glitterColour);
   fields.Add("horizonColour", horizonColour);
@@ -221,6 +222,7 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   camera.sky = MaterialFetcher().GetMaterialAsync(sky.skyMaterial);
   camera.tint = sky.tint;
   camera.lamps = sky.lamps;
+  camera.edgeLight = sky.edgeLight;
   ShowBackground(*background, backgroundStats, camera.Aspect(), sky.coastColour);
   StartClouds(sky, updater, weather);
   ColourSea(sky);

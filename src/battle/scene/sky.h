@@ -59,9 +59,10 @@ class NearSea final : public Component {
 struct SkyStats {
   void AddFields(Fields& fields);
 
-  std::string skyMaterial;  // "Skybox1-Morning"
-  Colour tint;              // of everything that this sky lights
-  float lamps = 0;          // brightness of lit windows, from 0 to 1
+  std::string skyMaterial;       // "Skybox1-Morning"
+  Colour tint;                   // of everything that this sky lights
+  float lamps = 0;               // brightness of lit windows, from 0 to 1
+  Colour edgeLight{0, 0, 0, 0};  // sets dark ships off from a dark sky
   float sunPosition = 0;
   Colour glitterColour;
   Colour horizonColour;  // of the sea where it meets the sky

@@ -17,6 +17,7 @@ void Camera::AddFields(Fields& fields) {
   fields.Add("orthographicSize", orthographicSize).Within(0.01, 10000).Main();
   fields.Add("tint", tint);
   fields.Add("lamps", lamps);
+  fields.Add("edgeLight", edgeLight);
   fields.Add("background", background);
   fields.Add("sky", sky).Optional();
 }

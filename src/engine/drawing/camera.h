@@ -17,6 +17,7 @@ class Camera final : public Component {
   float aside = 0;                     // shifts the picture, but not the sky, to the left, in metres
   Colour tint;                         // multiplied with the colour of everything that the sky lights
   float lamps = 0;                     // brightness of lamps and lit windows; 0 by day
+  Colour edgeLight{0, 0, 0, 0};        // moonlight along the upper edges of everything with an Outline
   Colour background{0, 0, 0, 0};       // fills the view before anything else is drawn, unless transparent
   const class Picture* sky = nullptr;  // picture that fills the view behind everything else
 

@@ -122,7 +122,8 @@ class Painter {
   void Flush();
   // Returns whether this frame is identical to the one at the last call. Call it before Flush.
   bool IsUnchanged();
-  void DropTriangles();  // discards what was drawn in this frame, instead of flushing it
+  void DropTriangles();          // discards what was drawn in this frame, instead of flushing it
+  Colour edgeLight{0, 0, 0, 0};  // see Camera
   bool isOverlay = false;
   const Component* overlay = nullptr;  // the canvas that is being drawn
   const SceneObject* watched = nullptr;

@@ -160,6 +160,7 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes)
   state.frame = state.world = FromWorld(camera);
   state.sky = camera.tint;
   state.lamps = camera.lamps;
+  _painter->edgeLight = camera.edgeLight;
   for (const Scene* scene : scenes) _painter->Roots(scene->Roots());
   state = before;
 }

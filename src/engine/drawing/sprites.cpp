@@ -193,13 +193,13 @@ void Outline::DrawRing(Painter& painter, float radius, int copies, const Colour&
     if (!picture->sprite || !picture->IsActiveAndEnabled()) continue;
     const Affine frame = fromWorld * picture->GameObject().ToWorld();
     const Bounds box = BoxOf(picture->sprite, picture->size);
-    const PictureStyle style{.colour = ringColour,
+    const PictureStyle style{.colour = ringColour.WithAlpha(ringColour.a * picture->paint.colour.a),
                              .flipX = picture->flipX,
                              .flipY = picture->flipY,
                              .look = picture->paint.look,
                              .asSilhouette = true};
     for (int i = 0; i < copies; ++i) {
-      const Vector2 shift = UnitVector(360.0f * static_cast<float>(i) / static_cast<float>(copies)) * radius;
+      const Vector2 shift = UnitVector(360.0f * static_cast<float>(i) / static_cast<float>(copies) - 90) * radius;
       painter.state.frame = Affine{1, 0, 0, 1, shift.x, shift.y} * frame;
       painter.Picture(*picture->sprite, box, style);
     }
@@ -226,9 +226,17 @@ void Outline::DrawSide(Painter& painter, float pixel) const {
   DrawRing(painter, 1.5f * pixel, 4, Lerp(side, Colour{}, whiteness).WithAlpha(mostAlpha * strength));
 }
 
+// Draws the silhouettes a little higher, so that a pale line remains above the pictures. Blueprints are translucent,
+// and would turn pale as a whole.
+void Outline::DrawEdgeLight(Painter& painter, float pixel) const {
+  if (std::ranges::any_of(pictures, [](const SpriteRenderer* picture) { return picture->built < 1; })) return;
+  DrawRing(painter, 1.5f * pixel, 1, painter.edgeLight);
+}
+
 void Outline::Draw(Painter& painter) const {
   const bool isSelected = colour.a > 0;
-  const bool isVisible = isSelected || showsSide;
+  const bool isLit = painter.edgeLight.a > 0;
+  const bool isVisible = isSelected || showsSide || isLit;
   if (!isVisible || painter.state.isPreview) return;
 
   constexpr float usualViewHeight = 720;  // pixels; in larger windows, the lines are wider
@@ -236,7 +244,8 @@ void Outline::Draw(Painter& painter) const {
   const float pixel = static_cast<float>(view.bottom - view.top) / usualViewHeight;
   if (isSelected) return DrawSelection(painter, breadth * pixel);
 
-  DrawSide(painter, pixel);
+  if (isLit) DrawEdgeLight(painter, pixel);
+  if (showsSide) DrawSide(painter, pixel);
 }
 
 void FillImage::AddFields(Fields& fields) {

@@ -111,6 +111,7 @@ class Outline final : public Component {
  private:
   void DrawSelection(Painter& painter, float pixel) const;
   void DrawSide(Painter& painter, float pixel) const;
+  void DrawEdgeLight(Painter& painter, float pixel) const;
   void DrawRing(Painter& painter, float radius, int copies, const Colour& ringColour) const;
 };
 
