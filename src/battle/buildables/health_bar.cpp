@@ -12,6 +12,7 @@ static const RegisterComponents<HealthBarController, BuildableProgressBarControl
 void BaseProgressBarController::AddFields(Fields& fields) {
   fields.Add("progressBarOutline", progressBarOutline).Child("Outline");
   fields.Add("progressSoFar", progressSoFar).Child("Fill");
+  fields.Add("pointer", pointer).Child("Pointer").Optional();
   fields.Add("hideWhenFull", hideWhenFull);
   fields.Add("originalProgress", originalProgress).Within(0, 1);
 }
@@ -48,11 +49,13 @@ void BaseProgressBarController::SetShown(bool isShown) {
   if (isShown) Wake();
   progressBarOutline->SetEnabled(isShown);
   progressSoFar->SetEnabled(isShown);
+  if (pointer) pointer->SetEnabled(isShown);
 }
 
 void BaseProgressBarController::SetOpacity(float opacity) {
   progressBarOutline->colour.a = opacity * _outlineAlpha;
   progressSoFar->colour.a = std::min(1.0f, 2 * opacity);  // the fill, which shows the side's colour, fades last
+  if (pointer) pointer->colour.a = progressSoFar->colour.a;
 }
 
 void BaseProgressBarController::SetThickness(float factor) {
@@ -108,7 +111,9 @@ bool HealthBarController::IsBeingBuilt() const {
 // Updates the bar's colour whenever health changes, because a ramming aircraft can change sides in flight.
 void HealthBarController::ShowSide() {
   constexpr Colour blue = Colour::Bytes(0x3f, 0x8c, 0xf0), red = Colour::Bytes(0xef, 0x51, 0x36);
-  if (_target) progressSoFar->colour = _target->GetFaction() == Faction::Blues ? blue : red;
+  if (!_target) return;
+  progressSoFar->colour = _target->GetFaction() == Faction::Blues ? blue : red;
+  if (pointer) pointer->colour = progressSoFar->colour;
 }
 
 void HealthBarController::SetOffset(Vector2 offset) {
@@ -151,10 +156,13 @@ void HealthBarController::ShowLate(float deltaTime) {
   if (_followDamagable) Place();
 }
 
-// Makes the bar larger in wide views, and thicker still, because it would become too thin to read.
+bool HealthBarController::IsInCrowd() const { return _drawnAside && _drawnAside->isInCrowd; }
+
+// Makes the bar larger in wide views, and thicker still, because it would become too thin to read. In a crowd of
+// aircraft, larger bars would hide the crowd.
 void HealthBarController::Grow(float viewWidthInM) {
   constexpr float largest = 1.4f, thickest = 1.35f;
-  const float growth = std::max(1.0f, viewWidthInM / OneCruiserInM);
+  const float growth = IsInCrowd() ? 1 : std::max(1.0f, viewWidthInM / OneCruiserInM);
   GameObject().scale = _usualScale * std::min(growth, largest);
   SetThickness(std::min(growth, thickest));
 }
@@ -168,8 +176,7 @@ float HealthBarController::FindOpacity(float viewWidthInM) const {
 // Returns whether the bar may be left out where many of them would hide the fight.
 bool HealthBarController::IsMinor() const {
   constexpr float barelyScratched = 0.9f, halfDestroyed = 0.5f;
-  const bool isInCrowd = _drawnAside && _drawnAside->isInCrowd;
-  return progressSoFar->fillAmount > (isInCrowd ? halfDestroyed : barelyScratched);
+  return progressSoFar->fillAmount > (IsInCrowd() ? halfDestroyed : barelyScratched);
 }
 
 float HealthBarController::FindOpacityNearby() const {
@@ -180,7 +187,7 @@ float HealthBarController::FindOpacityNearby() const {
   if (!isUnit) return Clamp(fading, isBeingBuilt ? 0 : dimmedOpacity, 1);
 
   if (isBeingBuilt) return 0;  // the bar could seem to belong to the previous unit, which may still be sinking there
-  return Clamp(fading, _drawnAside->isInCrowd ? 0 : dimmedOpacity, 1);
+  return Clamp(fading, IsInCrowd() ? 0 : dimmedOpacity, 1);
 }
 
 void BuildableProgressBarController::SetBuildable(IBuildable* buildable) {

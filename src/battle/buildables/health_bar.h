@@ -28,6 +28,7 @@ class BaseProgressBarController : public Component {
 
  protected:
   FillImage* progressSoFar = nullptr;
+  FillImage* pointer = nullptr;  // points down at the bar's owner
   virtual void OnProgressHitsZero() { HideProgressBar(); }
   virtual void OnProgressHitsOne() {
     if (hideWhenFull) HideProgressBar();
@@ -64,6 +65,7 @@ class HealthBarController final : public BaseProgressBarController {
   void ShowSide();
   void ShowVariantIfDamaged();
   void OnHealthChanged();
+  bool IsInCrowd() const;
   bool IsMinor() const;
   float FindOpacityNearby() const;
   float FindOpacity(float viewWidthInM) const;
