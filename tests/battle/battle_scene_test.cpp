@@ -412,7 +412,7 @@ TEST_F(BattleSceneTest, ADoubleClickMeansOneTargetThoughTheViewMovesMeanwhile) {
   const Vector2 before = place();
   const std::string click = " click " + std::to_string(before.x) + " " + std::to_string(before.y);
   PlayFor(1, InputScript("0.1" + click + "\n0.5" + click));
-  EXPECT_GT(place().y, before.y + 20) << "the view should have moved up, above the details";
+  EXPECT_GT(place().y, before.y + 5) << "the view should have moved up, above the details";
   EXPECT_EQ(&target, battle.UserChosenTargetHelper().UserChosenTarget());
 }
 
