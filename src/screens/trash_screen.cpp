@@ -134,9 +134,9 @@ static void ShowBubble(SceneObject& bubble, const std::string& name, const std::
   bubble.FindChild("Name")->Get<ui::Text>().SetText(name);
   bubble.FindChild("Words")->Get<ui::Text>().SetText(text);
   auto& rect = bubble.Get<ui::Rect>();
-  constexpr float upper = 30, lower = 320;
+  constexpr float upper = 30, lower = 280;
   rect.top = isUpper ? upper : lower;                    // the captain who speaks first is at the top
-  constexpr float widestUpper = 850, widestLower = 520;  // the lower one has to stay clear of the sun
+  constexpr float widestUpper = 850, widestLower = 460;  // the lower one has to stay clear of the sun
   FitWidth(rect, isUpper ? widestUpper : widestLower);
 }
 
