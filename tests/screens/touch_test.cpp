@@ -149,8 +149,8 @@ TEST_F(TouchTest, TheHarbourIsUsedWithFingers) {
   EXPECT_TRUE(Find("HubScreen").IsActive());
   Tap("HubScreen/Tabs/Home");
   Tap("DefaultLayout/Last/Settings");
-  const auto& zoom = Find("SettingsScreen/Pages/Game/Left/ZoomSpeed/Slider").Get<ui::Slider>();
-  const Vector2 middle = MiddleOf(Find("SettingsScreen/Pages/Game/Left/ZoomSpeed/Slider"));
+  const auto& zoom = Find("SettingsScreen/Pages/Game/Usual/Left/ZoomSpeed/Slider").Get<ui::Slider>();
+  const Vector2 middle = MiddleOf(Find("SettingsScreen/Pages/Game/Usual/Left/ZoomSpeed/Slider"));
   Swipe({{middle, middle - Vector2{600, 0}}});
   EXPECT_EQ(2, zoom.Value());
 }
