@@ -137,22 +137,9 @@ static std::string OwnLook(const data::HullKey& hull, const data::Loadout& loado
   return fits ? paint->look : "player";
 }
 
-// While the player's cruiser is left to chance, shows one after another of those that it may be.
-Task<> SkirmishScreenController::ShowPossibleCruisers() {
-  constexpr float timeForEachInS = 2.5f;
-  while (true) {
-    co_await GetScene().RealSeconds(*this, timeForEachInS);
-    ++_possibleHull;
-    ShowPlayerCruiser();
-  }
-}
-
 void SkirmishScreenController::ShowPlayerCruiser() {
-  const data::GameModel& game = Services().data.GetGameModel();
-  const data::HullKey* const chosen = HullAt(playerCruiserDropdown->Selected());
-  const data::HullKey& shown = chosen ? *chosen : game.UnlockedHulls()[_possibleHull % game.UnlockedHulls().size()];
-  ShowHull(*playerCruiser, &shown, OwnLook(shown, *game.PlayerLoadout));
-  playerCruiser->Child("Unknown").SetActive(!chosen);
+  const data::HullKey* const hull = HullAt(playerCruiserDropdown->Selected());
+  ShowHull(*playerCruiser, hull, hull ? OwnLook(*hull, *Services().data.GetGameModel().PlayerLoadout) : "");
 }
 
 void SkirmishScreenController::ShowAICruiser() {

@@ -21,7 +21,6 @@ class ChooseDifficultyScreenController final : public ScreenController {
 class SkirmishScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
-  void OnSwitchedOn() override { ShowPossibleCruisers(); }
   void OnPresenting() override;
   void Cancel() override;
   void Battle();
@@ -35,7 +34,6 @@ class SkirmishScreenController final : public ScreenController {
   void FillStrategies();
   void FillHulls(ui::Dropdown& list, const data::HullKey* chosen);  // null: random
   const data::HullKey* HullAt(int option) const;
-  Task<> ShowPossibleCruisers();
   void ShowPlayerCruiser();
   void ShowAICruiser();
   data::HullKey GetSelectedCruiser(const ui::Dropdown& list) const;
@@ -43,7 +41,6 @@ class SkirmishScreenController final : public ScreenController {
   ui::Dropdown *difficultyDropdown = nullptr, *strategyDropdown = nullptr;
   ui::Dropdown *playerCruiserDropdown = nullptr, *aiCruiserDropdown = nullptr;
   SceneObject *playerCruiser = nullptr, *aiCruiser = nullptr;
-  size_t _possibleHull = 0;  // which of the player's hulls is shown while the choice is left to chance
 };
 
 }  // namespace warfleet::screens

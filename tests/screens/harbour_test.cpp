@@ -688,23 +688,21 @@ TEST_F(HarbourTest, ASkirmishIsAsItWasLeftWithTheHullsThatWereWonSince) {
   EXPECT_EQ(1, mine.Selected());
 }
 
-TEST_F(HarbourTest, ARandomCruiserIsShownAsEachOfThoseThatItMayBe) {
-  game.AddUnlockedHull(data::HullKey("Longbow"));
+TEST_F(HarbourTest, ARandomCruiserIsAnUnknownShapeOnEitherSide) {
   auto& skirmish = Open<SkirmishScreenController>("SkirmishScreen");
-  auto& mine = skirmish.GameObject().Child("Choices/PlayerCruiser/Choice").Get<ui::Dropdown>();
-  const auto& ship = skirmish.GameObject().Child("PlayerView/Ship").Get<ui::ObjectView>();
-  const auto shownInTenSeconds = [&] {
-    std::set<const SceneObject*> shown;
-    for (int second = 0; second < 10; ++second) {
-      scene.Run(1);
-      shown.insert(ship.shows);
+  const SceneObject& screen = skirmish.GameObject();
+  for (const std::string side : {"Player", "AI"}) {
+    auto& list = screen.Child("Choices/" + side + "Cruiser/Choice").Get<ui::Dropdown>();
+    const SceneObject& ship = screen.Child(side + "View/Ship");
+    const SceneObject& unknown = screen.Child(side + "View/Unknown");
+    for (const int option : {1, 0, 1}) {
+      list.Select(option);
+      scene.Run(10);  // it doesn't change by itself
+      const bool isRandom = option == 0;
+      EXPECT_EQ(isRandom, unknown.IsActive()) << side;
+      EXPECT_EQ(!isRandom, ship.IsActive()) << side;
     }
-    return shown.size();
-  };
-  mine.Select(0);
-  EXPECT_EQ(game.UnlockedHulls().size(), shownInTenSeconds());
-  mine.Select(1);
-  EXPECT_EQ(1u, shownInTenSeconds());
+  }
 }
 
 TEST_F(HarbourTest, AdvertisersTakeTurns) {
