@@ -99,6 +99,19 @@ static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
   return object;
 }
 
+// Darkens the island of a harbour that is still locked, so that those within reach stand out.
+static void AddShade(SceneObject& chart, Vector2 harbour) {
+  constexpr Vector2 size{500, 350};  // fades towards its edges
+  SceneObject& shade = chart.AddChild("Shade");
+  auto& rect = ui::Rect::Of(shade);
+  rect.left = harbour.x - size.x / 2;
+  rect.top = -harbour.y - size.y / 2;
+  rect.SetSize(size);
+  auto& image = shade.Add<ui::Image>();
+  image.SetSprite(pictures::Find("glow"));
+  image.SetColour(ui::DarkInk.WithAlpha(0.75f));
+}
+
 static void AddDot(SceneObject& chart, Vector2 centre) {
   constexpr float radius = 6;
   SceneObject& dot = chart.AddChild("Dot");
@@ -161,6 +174,9 @@ void LevelsScreenController::AddSet(const SeaChart& chart) {
           .firstLevel = firstLevel,
           .lastLevel = lastLevel,
           .width = picture.box.Size().x};
+  for (const auto& [levelNum, at] : harbours) {
+    if (levelNum > _numOfLevelsUnlocked) AddShade(*set.object, at);
+  }
   AddTrails(set, chart);
   for (const auto& [levelNum, at] : harbours) AddLevel(set, levelNum, at);
   for (const auto& [id, at] : sideQuests) AddSideQuest(set, id, at);
@@ -229,7 +245,7 @@ static void SetOpen(ui::CanvasGroupButton& button, bool isOpen) {
 }
 
 static void ShowCaptain(SceneObject& place, const data::TrashTalkData& talk, bool isKnown) {
-  constexpr Colour hidden = Colour::Bytes(0x44, 0x61, 0x6d);  // paler than the captains who can be fought
+  constexpr Colour hidden = Colour::Bytes(0x33, 0x4e, 0x5a);  // still visible in front of the darkest sea
   auto& captain = place.FindChild("Captain")->Get<ui::Image>();
   captain.SetSprite(talk.EnemySprite());
   if (isKnown) return;
