@@ -447,6 +447,8 @@ void ShopPanelScreenController::UpdateItems() {
   ShowButtons();
 }
 
+constexpr float Faded = 0.6f;  // alpha of names and prices
+
 // Marks a card with a tick if the player owns the item. Otherwise shows its price, and a lock if they don't own the
 // hull for it.
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
@@ -457,25 +459,19 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->lockedItemMark->SetActive(isLocked);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
 
-  constexpr float fadedName = 0.6f;
-  item.button->itemName->SetAlpha(isLocked ? fadedName : 1);
-  item.button->ownerName->SetColour(isLocked ? ui::Cream.WithAlpha(fadedName) : ui::Brass);
+  item.button->itemName->SetAlpha(isLocked ? Faded : 1);
+  item.button->ownerName->SetColour(isLocked ? ui::Cream.WithAlpha(Faded) : ui::Brass);
 
   if (isPriced) ShowPriceTag(item);
   if (_tab == Tab::Heckles) MakeRoomForMark(*item.button, isPriced, isOwned);
 }
 
-// The price of what the player can buy now stands out on a light tag. One that they can't afford is red, and that of a
-// locked item is faded.
+// The price is faded if the player can't buy the item now.
 void ShopPanelScreenController::ShowPriceTag(const Item& item) const {
   const ShopItem& button = *item.button;
   const data::Price price = PriceOf(item.index);
-  const bool isForSale = IsForSale(item.index);
-  const bool canBuy = isForSale && Services().data.GetWallet().Covers(price);
-  constexpr float faded = 0.6f;
-  Colour ink = isForSale ? ui::Bad : ui::Cream.WithAlpha(faded);
-  if (canBuy) ink = ui::DarkInk;
-  button.price->GameObject().Parent()->Get<ui::Image>().SetColour(canBuy ? ui::Cream : Colour{0, 0, 0, 0});
+  const bool canBuy = IsForSale(item.index) && Services().data.GetWallet().Covers(price);
+  const Colour ink = ui::Cream.WithAlpha(canBuy ? 1 : Faded);
   button.price->SetText(texts::GroupDigits(price.amount));
   button.price->SetColour(ink);
   button.currency->SetSprite(IconOf(price.currency));

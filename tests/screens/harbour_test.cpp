@@ -160,17 +160,16 @@ TEST_F(HarbourTest, PaintShowsItsPriceOrATickAndALockWithoutItsHull) {
   scene.Run(0.2);  // the list fills over several frames
   const auto marksOn = [&](const std::string& paint) {
     const auto& card = shop.GameObject().Child("List/Content/" + paint).Get<ShopItem>();
-    const SceneObject& tag = *card.price->GameObject().Parent();
-    const bool isTagLight = tag.Get<ui::Image>().colour == ui::Cream;
+    const bool isFaded = card.price->colour.a < 1;
     std::string marks;
-    if (tag.IsActive()) marks += card.price->GetText() + (isTagLight ? " on a light tag" : "");
+    if (card.price->GameObject().Parent()->IsActive()) marks += card.price->GetText() + (isFaded ? ", faded" : "");
     if (card.lockedItemMark->IsActive()) marks += ", locked";
     if (card.ownedItemMark->IsActive()) marks += "tick";
     return marks;
   };
-  EXPECT_EQ("1,188 on a light tag", marksOn("Bodykit032"));
-  EXPECT_EQ("1,388", marksOn("Bodykit043")) << "should not stand out, as it is too expensive";
-  EXPECT_EQ("568, locked", marksOn("Bodykit031")) << "needs another cruiser, so it should not stand out either";
+  EXPECT_EQ("1,188", marksOn("Bodykit032"));
+  EXPECT_EQ("1,388, faded", marksOn("Bodykit043")) << "is too expensive";
+  EXPECT_EQ("568, faded, locked", marksOn("Bodykit031")) << "needs another cruiser";
   shop.Purchase();
   EXPECT_EQ("tick", marksOn("Bodykit032"));
 }
