@@ -670,13 +670,16 @@ void InfiniteLoadoutScreenController::ShowOnSlip(const Key& key, int option) {
   if (building) cruiser->CloseInOnLastBuilding();
 }
 
-// Returns where the building stands on the slot that suits it best, in the hull's frame.
+// Returns where the building stands on the lowest slot for it, in the hull's frame. From close by, the deck then fills
+// the lower part of the picture. Around a higher slot, there would only be the tops of funnels.
 Vector2 InfiniteLoadoutScreenController::PlaceOf(const BuildingKey& building, const HullKey& hull) const {
   const battle::IBuilding& placed = Prefab(*_prefabFactory, building).Buildable();
-  const battle::ISlotAccessor& slots = _prefabFactory->GetCruiserPrefab(hull).SlotAccessor();
-  battle::SlotSpecification wanted = placed.GetSlotSpecification();
-  if (!slots.IsSlotAvailable(wanted)) wanted.Function = battle::BuildingFunction::Generic;
-  return battle::BuildingPlacer::FindSpawnPosition(placed, *slots.GetFreeSlot(wanted));
+  const battle::ISlotAccessor& allSlots = _prefabFactory->GetCruiserPrefab(hull).SlotAccessor();
+  const std::vector<battle::ISlot*>& slots = allSlots.GetSlots(placed.GetSlotSpecification());  // from bow to stern
+  const auto heightOf = [](const battle::ISlot* slot) { return slot->BuildingPlacementPoint().y; };
+  // Of equally low slots, the last one is farthest from the bow, so the ship doesn't end within the picture.
+  const battle::ISlot& lowest = **std::ranges::min_element(slots.rbegin(), slots.rend(), {}, heightOf);
+  return battle::BuildingPlacer::FindSpawnPosition(placed, lowest);
 }
 
 // Lets the player's captain shout the heckle in the cruiser's place.
