@@ -56,6 +56,7 @@ void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   const Bounds& picture = hull.VisibleSprite()->box;
   _hull = {shipToHull.Point(picture.min), shipToHull.Point(picture.max)};
   _view = _hull;
+  _isHullPale = false;
 
   const float scale = ScaleOf(shipToHull);
   _parts = {{.drawing = &hull.VisibleObject(), .at = shipToHull.Point({}), .scale = scale, .isHull = true}};
@@ -78,6 +79,7 @@ void CruiserDrawing::CloseInOnLastBuilding() {
   const Part& building = _parts.back();
   const Bounds box = BoundsOf(*building.drawing);
   _view = CloseView({building.at + box.min, building.at + box.max});
+  _isHullPale = true;
 }
 
 void CruiserDrawing::ShowAlone(const battle::IUnit& unit) {
@@ -89,15 +91,25 @@ void CruiserDrawing::ShowAlone(const battle::IUnit& unit) {
   _view = CloseView({at + box.min, at + box.max});
 }
 
+// Mixes the colours of a picture with that of the air, as if it were far away.
+static void MakePale(Painter::State& state) {
+  constexpr float haze = 0.5f;
+  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
+  constexpr float share = haze / (1 - haze);  // the painter multiplies added colours by `colour`, too
+  state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
+  state.added = {air.r * share, air.g * share, air.b * share, 0};
+}
+
 void CruiserDrawing::Draw(Painter& painter, const Affine& place) const {
   const Painter::State before = painter.state;
-  painter.state.isPreview = true;
   for (const Part& part : _parts) {
+    painter.state.isPreview = true;
     painter.state.frame = before.frame * place * Affine{part.scale, 0, 0, part.scale, part.at.x, part.at.y};
     painter.state.look = part.isHull ? _look : _fleet;
+    if (part.isHull && _isHullPale) MakePale(painter.state);
     painter.BranchAtOrigin(*part.drawing);
+    painter.state = before;
   }
-  painter.state = before;
 }
 
 void CruiserPicture::AddFields(Fields& fields) {

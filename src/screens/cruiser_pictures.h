@@ -40,6 +40,7 @@ class CruiserDrawing {
   std::vector<Part> _parts;       // from back to front
   Bounds _hull;                   // in metres
   Bounds _view;                   // the whole cruiser up to her highest building, or the surroundings of one item
+  bool _isHullPale = false;       // so that a building in front of it stands out
   std::string _look;              // look of the hull
   std::string _fleet = "player";  // look of the buildings, or of the unit
 };
