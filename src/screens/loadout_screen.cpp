@@ -308,7 +308,7 @@ size_t InfiniteLoadoutScreenController::CardsPerRow() const {
   return static_cast<size_t>(std::max(1.0f, (listWidth + gap) / (cardWidth + gap)));
 }
 
-// A list of heckles is as high as the buttons beside it. Others have room for a row of cards and, if not all of them
+// A list of heckles is as high as the area beside it. Others have room for a row of cards and, if not all of them
 // fit, for the scroll bar below.
 float InfiniteLoadoutScreenController::HeightOfList(bool areHeckles) const {
   if (areHeckles) return ui::Rect::Of(*actions).height;
