@@ -447,7 +447,7 @@ void ShopPanelScreenController::UpdateItems() {
   ShowButtons();
 }
 
-constexpr float Faded = 0.6f;  // alpha of names and prices
+constexpr float Faded = 0.6f;  // alpha of what belongs to a locked item
 
 // Marks a card with a tick if the player owns the item. Otherwise shows its price, and a lock if they don't own the
 // hull for it.
@@ -459,6 +459,7 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->lockedItemMark->SetActive(isLocked);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
 
+  item.button->object->SetAlpha(isLocked ? Faded : 1);
   item.button->itemName->SetAlpha(isLocked ? Faded : 1);
   item.button->ownerName->SetColour(isLocked ? ui::Cream.WithAlpha(Faded) : ui::Brass);
 
@@ -466,12 +467,12 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   if (_tab == Tab::Heckles) MakeRoomForMark(*item.button, isPriced, isOwned);
 }
 
-// The price is faded if the player can't buy the item now.
+// The price is red if the player can't afford it, and faded like everything else if the item is locked.
 void ShopPanelScreenController::ShowPriceTag(const Item& item) const {
   const ShopItem& button = *item.button;
   const data::Price price = PriceOf(item.index);
-  const bool canBuy = IsForSale(item.index) && Services().data.GetWallet().Covers(price);
-  const Colour ink = ui::Cream.WithAlpha(canBuy ? 1 : Faded);
+  const Colour inkForSale = Services().data.GetWallet().Covers(price) ? ui::Cream : ui::Bad;
+  const Colour ink = IsForSale(item.index) ? inkForSale : ui::Cream.WithAlpha(Faded);
   button.price->SetText(texts::GroupDigits(price.amount));
   button.price->SetColour(ink);
   button.currency->SetSprite(IconOf(price.currency));

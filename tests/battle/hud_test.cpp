@@ -132,18 +132,16 @@ TEST_P(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
 }
 
-// A hint is above the row that the cards and this button share.
-TEST_P(HudTest, AHintDoesNotCoverTheButtonThatClosesTheMenu) {
+// A short hint is beside the cards, a long one above them.
+TEST_P(HudTest, AHintDoesNotCoverTheOpenMenu) {
   const auto boxOf = [&](const char* path) { return ui::Rect::Of(hud->GameObject().Child(path)).ScreenBox(); };
   hud->GetBuildMenu().GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();
-  hud->Explanation().SetIsVisible(false);
-  scene.Run(1);
-  const float endWithoutHint = boxOf("BuildMenu/SelectorPanel").max.x;
-  hud->Explanation().DisplayText("Build something");
-  scene.Run(1);
-  EXPECT_LE(boxOf("BuildMenu/SelectorPanel/Dismiss").max.y, boxOf("Explanation").min.y);
-  hud->Explanation().SetIsVisible(false);
-  EXPECT_FLOAT_EQ(endWithoutHint, boxOf("BuildMenu/SelectorPanel").max.x);
+  for (const char* const text : {"Build!", "A hint that has so many words that it won't fit beside all of the cards"}) {
+    hud->Explanation().DisplayText(text);
+    scene.Run(1);
+    const Bounds hint = boxOf("Explanation"), menu = boxOf("BuildMenu/SelectorPanel");
+    EXPECT_TRUE(hint.min.x >= menu.max.x || hint.min.y >= menu.max.y) << text;
+  }
 }
 
 // A finger hides the slot, so a card is dropped where the picture above the finger is.

@@ -160,15 +160,16 @@ TEST_F(HarbourTest, PaintShowsItsPriceOrATickAndALockWithoutItsHull) {
   scene.Run(0.2);  // the list fills over several frames
   const auto marksOn = [&](const std::string& paint) {
     const auto& card = shop.GameObject().Child("List/Content/" + paint).Get<ShopItem>();
-    const bool isFaded = card.price->colour.a < 1;
+    const Colour ink = card.price->colour;
+    const char* const look = ink == ui::Bad ? ", red" : ink.a < 1 ? ", faded" : "";
     std::string marks;
-    if (card.price->GameObject().Parent()->IsActive()) marks += card.price->GetText() + (isFaded ? ", faded" : "");
+    if (card.price->GameObject().Parent()->IsActive()) marks += card.price->GetText() + look;
     if (card.lockedItemMark->IsActive()) marks += ", locked";
     if (card.ownedItemMark->IsActive()) marks += "tick";
     return marks;
   };
   EXPECT_EQ("1,188", marksOn("Bodykit032"));
-  EXPECT_EQ("1,388, faded", marksOn("Bodykit043")) << "is too expensive";
+  EXPECT_EQ("1,388, red", marksOn("Bodykit043")) << "is too expensive";
   EXPECT_EQ("568, faded, locked", marksOn("Bodykit031")) << "needs another cruiser";
   shop.Purchase();
   EXPECT_EQ("tick", marksOn("Bodykit032"));

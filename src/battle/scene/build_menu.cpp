@@ -155,7 +155,10 @@ void BuildMenu::ShowFactoriesLike(const ui::ButtonLook& look) {
   factories->second.categoryButton->GameObject().Get<ui::ButtonLook>().LookLike(look);
 }
 
-Vector2 BuildMenu::CategoryRowEnd() const { return {ground->left + ground->width, ground->bottom}; }
+Vector2 BuildMenu::LowerRightCorner() const {
+  const float width = IsOpen() ? ui::Rect::Of(selectorPanel->GameObject()).width : ground->width;
+  return {ground->left + width, ground->bottom};
+}
 
 std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {
   std::vector<IBuildableButton*> all;

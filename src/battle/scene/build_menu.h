@@ -71,7 +71,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   bool IsOpen() const { return _currentMenu != nullptr; }
   bool OffersUnits() const { return _currentMenu && !_currentMenu->categoryButton; }   // the units of a factory
   bool IsInvisible() const { return GameObject().Get<ui::CanvasGroup>().alpha == 0; }  // during parts of the tutorial
-  Vector2 CategoryRowEnd() const;  // the lower right corner of the category row, in display units
+  Vector2 LowerRightCorner() const;  // of the categories and the open cards, in display units
 
  private:
   struct Menu {

@@ -47,22 +47,21 @@ void ExplanationPanel::FitText() {
   ui::Rect::Of(text->GameObject()).SetWidth(width + step);  // a little room, because layouts round to pixels
 }
 
-// Returns the panel's offset from the middle of the display, above the cards. The panel moves down beside the
-// categories if there is room, and it moves up while a help label needs its place. It is centred between what is on its
+// Returns the panel's offset from the middle of the display, above the cards. The panel moves down beside the build
+// menu if there is room, and it moves up while a help label needs its place. It is centred between what is on its
 // left and the corner of the details, even if they are closed, because they open whenever the pointer is over a card.
 Vector2 ExplanationPanel::FindOffset() const {
   constexpr float gap = 8, viewButtonsEnd = 372, heightOfLabel = 140;  // in display units
   ui::Rect& rect = GameObject().Get<ui::Rect>();
-  const Vector2 categories = buildMenu->CategoryRowEnd();
-  const float down = categories.y - rect.bottom;
+  const Vector2 menu = buildMenu->LowerRightCorner();
+  const float down = menu.y - rect.bottom;
   if (buildMenu->IsInvisible()) return {0, down};
 
   const float widthOfDisplay = buildMenu->GameObject().Get<ui::Rect>().Size().x;
   const float rightEnd = widthOfDisplay - details->right - details->width;
   const auto findMiddle = [=](float leftEnd) { return (leftEnd + rightEnd - widthOfDisplay) / 2; };
-  const bool hasRoomBelow = rect.NaturalWidth() + 2 * gap <= rightEnd - categories.x;
-  const bool isBelow = hasRoomBelow && !buildMenu->IsOpen();
-  if (isBelow) return {findMiddle(categories.x), down};
+  const bool hasRoomBelow = rect.NaturalWidth() + 2 * gap <= rightEnd - menu.x;
+  if (hasRoomBelow) return {findMiddle(menu.x), down};
   return {findMiddle(viewButtonsEnd), _makesRoomForLabel ? heightOfLabel : 0};
 }
 
