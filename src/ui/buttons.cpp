@@ -217,8 +217,9 @@ void ErrorMessageHandler::OnStart() {
   GameObject().scale = {0, 0};
 }
 
-void ErrorMessageHandler::ReplaceMessage(const std::string& text) {
-  _shownFor = -1;
+void ErrorMessageHandler::ShowLastMessage(const std::string& text) {
+  secondsAtFullSize = std::numeric_limits<float>::infinity();
+  _shownFor = -1;  // any other message makes way
   ShowMessage(text);
 }
 

@@ -182,10 +182,10 @@ class ErrorMessageHandler final : public Component {
   void AddFields(Fields& fields) override;
   void OnStart() override;
   void ShowFrame(float deltaTime) override;
-  void ReplaceMessage(const std::string& message);
-  bool ShowMessage(const std::string& message);  // false if another message is still shown
-  bool ShowAlarm(const std::string& message);    // the same, but in red
-  void Withdraw(const std::string& message);     // hides a message that no longer applies
+  void ShowLastMessage(const std::string& message);  // until the scene ends
+  bool ShowMessage(const std::string& message);      // false if another message is still shown
+  bool ShowAlarm(const std::string& message);        // the same, but in red
+  void Withdraw(const std::string& message);         // hides a message that no longer applies
   bool IsShown() const { return _shownFor >= 0; }
 
  private:

@@ -222,7 +222,7 @@ void Hud::ShowCruisers(const Args& args) {
     const char* const news = cruiser == &player ? "BattleScene/YouSink" : "BattleScene/EnemySinks";
     Listen(cruiser->Destroyed(), [this, news] {
       // The battle is over, and the sinking cruiser has the stage.
-      notice->ReplaceMessage(texts::Find(news));
+      notice->ShowLastMessage(texts::Find(news));
       drones->GameObject().SetActive(false);
       waitingMarks->GameObject().SetActive(false);
       buildMenu->GameObject().SetActive(false);

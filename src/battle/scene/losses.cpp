@@ -17,13 +17,23 @@ namespace warfleet::battle {
 
 static const RegisterComponents<LossMark, Losses> registered;
 
-void LossMark::AddFields(Fields& fields) { fields.Add("seconds", seconds).Within(0.1, 60); }
+void LossMark::AddFields(Fields& fields) {
+  fields.Add("word", word).Child("Word");
+  fields.Add("seconds", seconds).Within(0.1, 60);
+}
+
+static std::string LineFor(const IBuildable& lost) {
+  return texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()});
+}
 
 void LossMark::Show(const IBuilding& lost) {
   _place = lost.Position();
+  word->SetText(LineFor(lost));
   GameObject().SetActive(true);
   GetScene().DeferReal(*this, seconds, [this] { GameObject().Remove(); });  // real time: as long at any game speed
 }
+
+void LossMark::OmitName() { word->SetText(texts::Find("BattleScene/LostMark")); }
 
 bool LossMark::IsOver(const IBuilding& building) const {
   constexpr float reachInM = 2;
@@ -68,9 +78,15 @@ void Losses::OnBuildingDestroyed(const IBuilding& building) {
   const bool isTakenDown = std::erase(_takenDown, &building) > 0;
   const bool wasStarted = building.GetBuildableState() != BuildableState::NotStarted;
   if (isTakenDown || !wasStarted || _args->battle.IsDecided()) return;
-  Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(building);
+  MarkPlaceOf(building);
   Tell(building);
   _buildingLost.Raise();
+}
+
+// Only the latest mark has the building's name, because several names would cover each other.
+void Losses::MarkPlaceOf(const IBuilding& lost) {
+  for (LossMark* const older : GameObject().FindAllBelow<LossMark>()) older->OmitName();
+  Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(lost);
 }
 
 void Losses::OnUnitDestroyed(const IUnit& unit) {
@@ -80,9 +96,7 @@ void Losses::OnUnitDestroyed(const IUnit& unit) {
   if (isLarge && isCompleted && !_args->battle.IsDecided()) Tell(unit);
 }
 
-void Losses::Tell(const IBuildable& lost) {
-  Add({.line = texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()}), .isLoss = true});
-}
+void Losses::Tell(const IBuildable& lost) { Add({.line = LineFor(lost), .isLoss = true}); }
 
 void Losses::Tell(std::string line) { Add({.line = std::move(line), .isLoss = false}); }
 

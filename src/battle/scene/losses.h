@@ -11,6 +11,7 @@ class ISingleSoundPlayer;
 }  // namespace warfleet
 namespace warfleet::ui {
 class ErrorMessageHandler;
+class Text;
 }  // namespace warfleet::ui
 
 namespace warfleet::battle {
@@ -26,10 +27,12 @@ class LossMark final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Show(const IBuilding& lost);
+  void OmitName();  // makes room for a newer mark
   bool IsOver(const IBuilding& building) const;
   void ShowLate(float deltaTime) override;  // keeps the mark over the same place when the view moves
 
  private:
+  ui::Text* word = nullptr;
   float seconds = 8;
   Vector2 _place;
 };
@@ -58,6 +61,7 @@ class Losses final : public Component {
   };
   void WarnOf(const HuntressUnit& huntress);
   void OnBuildingDestroyed(const IBuilding& building);
+  void MarkPlaceOf(const IBuilding& lost);
   void OnUnitDestroyed(const IUnit& unit);
   void Tell(const IBuildable& lost);
   void Add(News news);
