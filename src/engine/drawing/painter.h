@@ -59,11 +59,14 @@ class Painter {
     float lamps = 0;
     ClipArea clip;
     bool asSilhouette = false;  // only the shapes of pictures are drawn
-    bool isSideTinted = false;  // pictures, but not particles, take on the side's colour in wide views
+    bool isSideTinted = false;  // pictures that the sky lights, but not particles, take on the side's colour
     bool isPreview = false;     // the object is shown as a picture in a menu, without its bars
     bool hidden = false;        // skips the object and its descendants
   };
   State state;
+  // These aren't part of the state, because that is copied for each object.
+  Colour edgeLight{0, 0, 0, 0};           // see Camera
+  Colour sideTint, sideGlow{0, 0, 0, 0};  // multiplied with, and added to, pictures while `state.isSideTinted`
 
   explicit Painter(SDL_Renderer* renderer, Textures& textures) : _renderer(renderer), _textures(textures) {}
 
@@ -122,8 +125,7 @@ class Painter {
   void Flush();
   // Returns whether this frame is identical to the one at the last call. Call it before Flush.
   bool IsUnchanged();
-  void DropTriangles();          // discards what was drawn in this frame, instead of flushing it
-  Colour edgeLight{0, 0, 0, 0};  // see Camera
+  void DropTriangles();  // discards what was drawn in this frame, instead of flushing it
   bool isOverlay = false;
   const Component* overlay = nullptr;  // the canvas that is being drawn
   const SceneObject* watched = nullptr;

@@ -41,7 +41,20 @@ static float FindWideness(const Painter::State& state) {
   return Clamp((viewWidthInM - oneCruiserInM) / (wholeBattleInM - oneCruiserInM), 0, 1);
 }
 
-void SideTint::BeforeDraw(Painter& painter) const { painter.state.isSideTinted = !painter.state.isPreview; }
+// Mixes in the colour of the side: the looks "player" and "opponent" are also names of colours.
+void SideTint::BeforeDraw(Painter& painter) const {
+  constexpr float mostTint = 0.4f, mostGlow = 0.26f;  // without the glow, the tint would darken the pictures
+  Painter::State& state = painter.state;
+  const float wideness = FindWideness(state);
+  Colour side;
+  if (state.isPreview || wideness == 0 || !ParseColour(state.look, side)) return;
+
+  const float brightest = std::max({side.r, side.g, side.b});
+  const Colour paint{side.r / brightest, side.g / brightest, side.b / brightest, 1};
+  state.isSideTinted = true;
+  painter.sideTint = Lerp(Colour{}, paint, mostTint * wideness);
+  painter.sideGlow = Lerp({0, 0, 0, 0}, side, mostGlow * wideness);
+}
 
 static std::vector<const DrawnElsewhere*>& AllElsewhere() {
   static std::vector<const DrawnElsewhere*> all = [] {
@@ -150,18 +163,6 @@ static void DrawUnfinished(Painter& painter, const SpriteRenderer& renderer, con
   drawSeam(0.14f, 1);
 }
 
-// Mixes in the colour of the side: the looks "player" and "opponent" are also names of colours.
-static void TintWithSide(PictureStyle& style, const Painter::State& state) {
-  constexpr float mostTint = 0.4f, mostGlow = 0.26f;  // without the glow, the tint would darken the picture
-  const float wideness = FindWideness(state);
-  Colour side;
-  if (wideness == 0 || !ParseColour(state.look, side)) return;
-  const float brightest = std::max({side.r, side.g, side.b});
-  const Colour paint{side.r / brightest, side.g / brightest, side.b / brightest, 1};
-  style.colour = style.colour * Lerp(Colour{}, paint, mostTint * wideness);
-  Add(style.added, side, mostGlow * wideness);
-}
-
 void SpriteRenderer::Draw(Painter& painter) const {
   if (!sprite) return;
   Bounds box = BoxOf(sprite, size);
@@ -172,7 +173,10 @@ void SpriteRenderer::Draw(Painter& painter) const {
                      .flipY = flipY,
                      .look = paint.look,
                      .lamps = paint.lamps};
-  if (painter.state.isSideTinted && light == Light::Sky) TintWithSide(style, painter.state);
+  if (painter.state.isSideTinted && light == Light::Sky) {
+    style.colour = style.colour * painter.sideTint;
+    Add(style.added, painter.sideGlow);
+  }
   if (built < 1) return DrawUnfinished(painter, *this, box, style);
 
   painter.Picture(*sprite, box, style);
@@ -185,7 +189,7 @@ void SpriteRenderer::Draw(Painter& painter) const {
 
 void Outline::AddFields(Fields& fields) { fields.Add("breadth", breadth).Within(0.1, 2); }
 
-// Draws the silhouettes of all pictures, shifted by `radius` pixels in all directions.
+// Draws the silhouettes of all pictures `copies` times, shifted by `radius` pixels: first up, then all around.
 void Outline::DrawRing(Painter& painter, float radius, int copies, const Colour& ringColour) const {
   const Affine before = painter.state.frame;
   const Affine fromWorld = before * GameObject().ToWorld().Inverse();
