@@ -117,7 +117,8 @@ void ItemDetailsPanel::ShowFrame(float) {
     if (isDemolished) return;
   }
   const ITarget& item = *_selectedItem.Value();
-  description->SetActive(!item.IsInScene() || figures->IsActive());  // in the battle, the panel stays low
+  // Items in the battle are only described together with their exact figures, which keeps the panel low.
+  description->SetActive(!item.IsInScene() || figures->IsActive());
   const std::optional<ItemStats> card = StatsOfCard(item, *_rules);
   ShowHealth(card ? card->maxHealth : item.MaxHealth());
   ShowButtons();
@@ -138,7 +139,7 @@ void ItemDetailsPanel::ShowHealth(float maxHealth) {
   }
 }
 
-// Shows exact figures below the rest of the details, and the description of everything.
+// Shows exact figures below the rest of the details.
 void ItemDetailsPanel::ShowFigures(bool areShown) {
   figures->SetActive(areShown);
   extendButton->SetIsSelected(areShown);
