@@ -91,22 +91,13 @@ void CruiserDrawing::ShowAlone(const battle::IUnit& unit) {
   _view = CloseView({at + box.min, at + box.max});
 }
 
-// Mixes the colours of a picture with that of the air, as if it were far away.
-static void MakePale(Painter::State& state) {
-  constexpr float haze = 0.5f;
-  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
-  constexpr float share = haze / (1 - haze);  // the painter multiplies added colours by `colour`, too
-  state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
-  state.added = {air.r * share, air.g * share, air.b * share, 0};
-}
-
 void CruiserDrawing::Draw(Painter& painter, const Affine& place) const {
   const Painter::State before = painter.state;
   for (const Part& part : _parts) {
     painter.state.isPreview = true;
     painter.state.frame = before.frame * place * Affine{part.scale, 0, 0, part.scale, part.at.x, part.at.y};
     painter.state.look = part.isHull ? _look : _fleet;
-    if (part.isHull && _isHullPale) MakePale(painter.state);
+    if (part.isHull && _isHullPale) painter.state.AddHaze(0.5f);
     painter.BranchAtOrigin(*part.drawing);
     painter.state = before;
   }

@@ -18,6 +18,13 @@ void Painter::Begin(int width, int height) {
   DropTriangles();
 }
 
+void Painter::State::AddHaze(float haze) {
+  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
+  const float share = haze / (1 - haze);  // because the painter multiplies added colours by `colour`, too
+  colour = colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
+  added = {added.r + share * air.r, added.g + share * air.g, added.b + share * air.b, 0};
+}
+
 float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Determinant())); }
 
 // ---------------------------------------------------------------- walking the scene

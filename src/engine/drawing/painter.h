@@ -62,6 +62,9 @@ class Painter {
     bool isSideTinted = false;  // pictures that the sky lights, but not particles, take on the side's colour
     bool isPreview = false;     // the object is shown as a picture in a menu, without its bars
     bool hidden = false;        // skips the object and its descendants
+
+    // Makes colours paler, because there is more air in front of distant objects. `haze` is at least 0 and below 1.
+    void AddHaze(float haze);
   };
   State state;
   // These aren't part of the state, because that is copied for each object.

@@ -21,9 +21,7 @@ void Paint::AddFields(Fields& fields) {
 
 void PaintBelow::AddFields(Fields& fields) { fields.Add("paint", paint); }
 
-static void Add(Colour& sum, const Colour& colour, float share = 1) {
-  sum = {sum.r + share * colour.r, sum.g + share * colour.g, sum.b + share * colour.b, 0};
-}
+static void Add(Colour& sum, const Colour& colour) { sum = {sum.r + colour.r, sum.g + colour.g, sum.b + colour.b, 0}; }
 
 void PaintBelow::BeforeDraw(Painter& painter) const {
   Painter::State& state = painter.state;
@@ -68,13 +66,6 @@ static std::vector<const DrawnElsewhere*>& AllElsewhere() {
 void DrawnElsewhere::OnSwitchedOn() { AllElsewhere().push_back(this); }
 void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
 
-// The farther away an object is, the more air there is in front of it.
-static void AddHaze(Painter::State& state, float haze) {
-  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
-  state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
-  Add(state.added, air, haze);
-}
-
 void DrawnAside::BeforeDraw(Painter& painter) const {
   if (by == Vector2{} && behind == 0) return;
   constexpr float smaller = 0.34f, paler = 0.15f;  // at the very back, where `behind` is 1
@@ -88,7 +79,7 @@ void DrawnAside::BeforeDraw(Painter& painter) const {
   state.world = worldBefore * change;
   const Affine changeInPixels = state.world * worldBefore.Inverse();
   state.frame = changeInPixels * state.frame;
-  if (behind > 0) AddHaze(state, paler * behind);
+  if (behind > 0) state.AddHaze(paler * behind);
 }
 
 // Draws a body at its interpolated position between two physics steps.
