@@ -117,8 +117,7 @@ void ItemDetailsPanel::ShowFrame(float) {
     if (isDemolished) return;
   }
   const ITarget& item = *_selectedItem.Value();
-  // Items in the battle are only described together with their exact figures, which keeps the panel low.
-  description->SetActive(!item.IsInScene() || figures->IsActive());
+  description->SetActive(!item.IsInScene() || figures->IsActive());  // in the battle, the panel stays low
   const std::optional<ItemStats> card = StatsOfCard(item, *_rules);
   ShowHealth(card ? card->maxHealth : item.MaxHealth());
   ShowButtons();
@@ -139,7 +138,7 @@ void ItemDetailsPanel::ShowHealth(float maxHealth) {
   }
 }
 
-// Shows exact figures below the rest of the details.
+// Shows exact figures below the rest of the details, and the description of everything.
 void ItemDetailsPanel::ShowFigures(bool areShown) {
   figures->SetActive(areShown);
   extendButton->SetIsSelected(areShown);
