@@ -27,7 +27,6 @@ void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("window", window).Child("Window");
   fields.Add("healthBar", healthBar).Child("Window/HealthBar");
   fields.Add("health", health).Child("Window/Health");
-  fields.Add("description", description).Child("Description");
   fields.Add("figures", figures).Child("Figures");
   fields.Add("actions", actions).Child("Actions");
   fields.Add("repairButton", repairButton).Child("Actions/Repair");
@@ -117,7 +116,6 @@ void ItemDetailsPanel::ShowFrame(float) {
     if (isDemolished) return;
   }
   const ITarget& item = *_selectedItem.Value();
-  description->SetActive(!item.IsInScene() || figures->IsActive());  // in the battle, the panel stays low
   const std::optional<ItemStats> card = StatsOfCard(item, *_rules);
   ShowHealth(card ? card->maxHealth : item.MaxHealth());
   ShowButtons();
@@ -138,7 +136,7 @@ void ItemDetailsPanel::ShowHealth(float maxHealth) {
   }
 }
 
-// Shows exact figures below the rest of the details, and the description of everything.
+// Shows exact figures below the rest of the details.
 void ItemDetailsPanel::ShowFigures(bool areShown) {
   figures->SetActive(areShown);
   extendButton->SetIsSelected(areShown);

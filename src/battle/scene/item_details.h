@@ -76,7 +76,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   ToggleDroneButtonController* toggleDronesButton = nullptr;
   ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr,
                         *extendButton = nullptr, *closeButton = nullptr;
-  SceneObject *description = nullptr, *figures = nullptr;
+  SceneObject* figures = nullptr;
   SceneObject* actions = nullptr;    // holds the buttons for what can be done with the selected item
   SceneObject* repairKey = nullptr;  // holds the repair button's key cap
   ui::Text* missing = nullptr;       // explains why the selected item can't be built
