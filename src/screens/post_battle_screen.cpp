@@ -336,11 +336,13 @@ void PostBattleScreenController::ShowDefeat() {
   ShowOpponent();
   ShowResult("Defeat", /*isVictory=*/false);
 
-  // The default difficulty is hard, so beginners who lose are told that they can lower it.
+  // The default difficulty is hard, so beginners who lose are told that they can lower it. Those who have won this
+  // level before know how to, and the button for the next level takes the room.
   const bool isBeginner = Services().data.GetGameModel().NumOfLevelsCompleted() < firstBattles;
   const bool isHard = Services().data.GetSettingsManager().AIDifficulty() > Difficulty::Normal;
   std::string words = DefeatExplanation();
-  if (isBeginner && isHard) words += " " + Services().screensStrings.GetString("UI/PostBattleScreen/CalmerSea");
+  if (isBeginner && isHard && !CanGoToNextLevel())
+    words += " " + Services().screensStrings.GetString("UI/PostBattleScreen/CalmerSea");
   Appraise(words);
 
   Services().music.PlayDefeatMusic();

@@ -111,6 +111,15 @@ TEST_F(PostBattleScreenTest, ABeginnerWhoLosesOnARoughSeaHearsOfACalmerOne) {
   EXPECT_EQ(texts::Find("ScreensScene/UI/PostBattleScreen/DefeatMessage"), words());
 }
 
+// The button for the next level leaves too little room for both pieces of advice.
+TEST_F(PostBattleScreenTest, WhoeverHasWonTheLevelBeforeHearsOnlyWhyTheyLost) {
+  game.AddCompletedLevel({1, Difficulty::Normal});
+  OpenAfter(GameMode::Campaign, 1, false);
+  EXPECT_TRUE(IsShown("Foot/Buttons/Onward"));
+  EXPECT_EQ(texts::Find("ScreensScene/UI/PostBattleScreen/DefeatMessage"),
+            screen->Child("Foot/Appraisal/Text").Get<ui::Text>().GetText());
+}
+
 // Every hull that a player can own has pictures of its wreck.
 TEST_F(PostBattleScreenTest, TheLoserBurnsAndTheVictorFloats) {
   const auto& hulls = application.GetDataProvider().GetStaticData().HullKeys();
