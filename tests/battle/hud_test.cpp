@@ -12,6 +12,7 @@
 #include "battle/scene/click_handlers.h"
 #include "battle/scene/explanation_panel.h"
 #include "battle/scene/game_speed.h"
+#include "battle/scene/hints.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/i_camera.h"
 #include "battle/scene/losses.h"
@@ -992,6 +993,23 @@ TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {
   EXPECT_TRUE(isTold(Buildings::NavalFactory));
   Click(*LitSlots().at(0));  // the only one: the menu closes
   EXPECT_FALSE(isTold(Buildings::AntiAirTurret)) << "the hint should not return after a building was placed";
+}
+
+TEST_P(HudTest, AHintCountsAsFollowedEvenIfAWarningReplacedIt) {
+  const std::string file = files::SavedData() + "/replaced.json";
+  std::filesystem::remove(file);
+  Preferences memory(file);
+  Event<> gameEnded;
+  hud->GiveHints(manager, gameEnded, &memory);
+  manager.SelectBuildingFromMenu(Prefab(Buildings::AntiAirTurret));
+  EXPECT_EQ(texts::FindFor(Input::Current().LastInputDevice(), PLACE_BUILDING_HINT), hud->Explanation().Text());
+
+  const auto& slip = Prefab(Buildings::NavalFactory);
+  Cruiser& enemy = battle->Theirs();
+  enemy.ConstructBuilding(slip, *enemy.SlotAccessor().GetFreeSlot(slip.Buildable().GetSlotSpecification()));
+  EXPECT_EQ(texts::Find("Common/Hints/NavalFactoryResponse"), hud->Explanation().Text());
+  Click(*LitSlots().at(0));
+  EXPECT_TRUE(memory.Has(std::string("HINT ") + PLACE_BUILDING_HINT));
 }
 
 TEST_P(HudTest, AGunBringsTheHintHowToChooseATarget) {

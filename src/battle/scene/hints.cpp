@@ -74,6 +74,7 @@ void HintDisplayer::ShowHint(const std::string& key) {
 
 void HintDisplayer::Show(const WaitingHint& hint) {
   _hint = hint.key;
+  _shown.insert(hint.key);
   _explanationPanel.DisplayText(texts::FindFor(Input::Current().LastInputDevice(), hint.key));
   _explanationPanel.OkButton().SetEnabled(true);
 
@@ -113,6 +114,7 @@ void HintDisplayer::RemoveWaitingHint(const std::string& key) {
 
 void HintDisplayer::HideHint(const std::string& key) {
   RemoveWaitingHint(key);
+  if (_shown.contains(key)) Remember(key);
   if (_hint == key) FinishHint();
 }
 
@@ -123,8 +125,12 @@ void HintDisplayer::Withdraw(const std::string& key) {
   ShowWaitingHintSoon();
 }
 
+void HintDisplayer::Remember(const std::string& key) {
+  if (_readHints) _readHints->Set(PreferenceKeyOf(key), 1);
+}
+
 void HintDisplayer::FinishHint() {
-  if (_readHints) _readHints->Set(PreferenceKeyOf(_hint), 1);
+  Remember(_hint);
   _hint.clear();
   _explanationPanel.SetIsVisible(false);
   ShowWaitingHintSoon();

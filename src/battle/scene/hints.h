@@ -34,7 +34,7 @@ class IHintDisplayer {
  public:
   virtual ~IHintDisplayer() = default;
   virtual void ShowHint(const std::string& key) = 0;  // key of the hint's text
-  virtual void HideHint(const std::string& key) = 0;  // the player followed the hint; ignored if it has been replaced
+  virtual void HideHint(const std::string& key) = 0;  // the player followed the hint, even if another one replaced it
   virtual void Withdraw(const std::string& key) = 0;  // the hint no longer applies, but may be shown again later
   virtual void HideAllHints() = 0;
 };
@@ -58,6 +58,7 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
   };
   bool WasRead(const std::string& key) const;
   void Show(const WaitingHint& hint);
+  void Remember(const std::string& key);
   void FinishHint();
   void MakeWayForDetails();
   void ShowWaitingHintSoon();
@@ -67,7 +68,8 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
   const ObservableValue<ITarget*>& _describedItem;
   Scene& _scene;
   Preferences* _readHints;
-  std::string _hint;   // key of the last hint that was shown
+  std::string _hint;  // key of the last hint that was shown
+  std::set<std::string> _shown;
   double _endsAt = 0;  // when it disappears by itself, in unscaled time
   std::vector<WaitingHint> _waitingHints;
 };
