@@ -995,6 +995,17 @@ TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {
   EXPECT_FALSE(isTold(Buildings::AntiAirTurret)) << "the hint should not return after a building was placed";
 }
 
+TEST_P(HudTest, BuildersAreNotMarkedAsIdleOnceTheyRepair) {
+  const SceneObject& idleMark = hud->GameObject().Child("Drones/Parts/Highlight");
+  Build(Buildings::AntiAirTurret);
+  scene.Run(1);
+  EXPECT_TRUE(idleMark.IsActiveInScene());
+  battle->Mine().TakeDamage(2000, nullptr);
+  scene.Run(0.05);
+  EXPECT_EQ("0 free", hud->GameObject().Child("Drones/Parts/Free").Get<ui::Text>().GetText());
+  EXPECT_FALSE(idleMark.IsActiveInScene());
+}
+
 TEST_P(HudTest, AHintCountsAsFollowedEvenIfAWarningReplacedIt) {
   const std::string file = files::SavedData() + "/replaced.json";
   std::filesystem::remove(file);

@@ -94,15 +94,8 @@ void DronesPanel::AddFields(Fields& fields) {
 
 void DronesPanel::Initialise(const ICruiser& cruiser, const IDroneManagerMonitor& droneManagerMonitor) {
   _cruiser = &cruiser;
-  Highlight(false);
-  Listen(droneManagerMonitor.IdleDronesStarted(), [this] { Highlight(true); });
-  Listen(droneManagerMonitor.IdleDronesEnded(), [this] { Highlight(false); });
+  _monitor = &droneManagerMonitor;
   ShowFrame(0);
-}
-
-void DronesPanel::Highlight(bool areIdle) {
-  highlight->SetActive(areIdle);
-  numOfFreeDrones->SetColour(areIdle ? ui::DarkInk : ui::Brass);
 }
 
 void DronesPanel::ShowFrame(float) {
@@ -114,7 +107,9 @@ void DronesPanel::ShowFrame(float) {
   int free = all;
   for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) free -= consumer->NumOfDrones();
 
-  const std::array shown{all, free, repairing};
+  const bool areIdle = _monitor->AreDronesIdle() && free == all;  // the monitor notices new work a moment later
+
+  const Shown shown{all, free, repairing, areIdle};
   if (shown == _shown) return;
   _shown = shown;
 
@@ -123,6 +118,8 @@ void DronesPanel::ShowFrame(float) {
   numOfFreeDrones->SetText(texts::Fill(texts::Find("BattleScene/FreeBuilders"), {std::to_string(free)}));
   numOfRepairers->SetText(std::to_string(repairing));
   repairers->SetActive(repairing > 0);
+  highlight->SetActive(areIdle);
+  numOfFreeDrones->SetColour(areIdle ? ui::DarkInk : ui::Brass);
 }
 
 // The pause button isn't always shown. It needs a part of the panel's place, so the icon gives way.

@@ -86,12 +86,17 @@ class DronesPanel final : public HighlightablePanel {
   void ShowFrame(float deltaTime) override;
 
  private:
-  void Highlight(bool areIdle);
+  struct Shown {
+    int all = -1, free = -1, repairing = -1;
+    bool areIdle = false;
+    bool operator==(const Shown&) const = default;
+  };
   void MakeRoomForPauseButton();
   ui::Text *numOfDrones = nullptr, *numOfFreeDrones = nullptr, *numOfRepairers = nullptr;
   SceneObject *highlight = nullptr, *repairers = nullptr, *icon = nullptr, *pauseButton = nullptr;
   const ICruiser* _cruiser = nullptr;
-  std::array<int, 3> _shown{-1, -1, -1};
+  const IDroneManagerMonitor* _monitor = nullptr;
+  Shown _shown;
 };
 
 // Closes the details when the player clicks the sea or the sky.
