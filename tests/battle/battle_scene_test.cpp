@@ -254,6 +254,26 @@ TEST_F(BattleSceneTest, ABomberStaysBelowTheUpperBarOfAPhoneWhileTheNextShipIsDe
   EXPECT_LT(camera.WorldToViewport({0, bombersInM}).y, belowBar);
 }
 
+TEST_F(BattleSceneTest, SlotsKeepStillOnAPhoneWhenAHintDisappears) {
+  Screen::Current() = {.width = 2340, .height = 1080};
+  const Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
+  const data::BuildingKey& turret = data::StaticPrefabKeys::Buildings::AntiShipTurret;
+  hud->GetBuildMenu().ShowBuildingGroupMenu(BuildingCategory::Defence);
+  hud->ItemDetails().ShowDetails(battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(turret).Buildable());
+  hud->Explanation().DisplayText(
+      "A hint that needs several lines, since it says where the next building should stand.");
+  PlayFor(3);
+  const Camera& camera = *Camera::Main(hud->GetScene());
+  const float lift = camera.lift;
+  EXPECT_GT(lift, 0);
+  hud->Explanation().SetIsVisible(false);
+  PlayFor(3);
+  EXPECT_NEAR(lift, camera.lift, 0.001f);
+  hud->ItemDetails().HideDetails();
+  PlayFor(3);
+  EXPECT_NEAR(0, camera.lift, 0.001f);
+}
+
 TEST_F(BattleSceneTest, TheViewKeepsStillWhileADescribedFactoryLaunchesShips) {
   const Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
   IPrefabFactory& prefabs = battle.Factories().PrefabFactory();

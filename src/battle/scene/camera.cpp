@@ -306,12 +306,18 @@ float ViewLift::FindWidening() const {
   return Lerp(std::min(wideningPerLift * camera->lift, mostWidening), roomAstern, share);
 }
 
+// Returns whether the player has chosen a building in the build menu, and may be about to press or reach a slot.
+bool ViewLift::IsPlacingBuilding() const {
+  const ITarget* const item = details ? details->SelectedItem().Value() : nullptr;
+  return item && item->GetTargetType() == TargetType::Buildings && !item->IsInScene();
+}
+
 // Called in each frame. Returns whether the sea still waits before it sinks to the wanted height, because panels often
-// open and close as the pointer moves.
+// open and close as the pointer moves, and because slots shouldn't move away from the player's finger.
 bool ViewLift::WaitsToSink(float wantedLift, float deltaTime) {
   constexpr float sinksAfterS = 0.8f;
   const bool shouldSink = wantedLift < camera->lift;
-  if (!shouldSink) _maySinkInS = sinksAfterS;
+  if (!shouldSink || IsPlacingBuilding()) _maySinkInS = sinksAfterS;
   _maySinkInS -= deltaTime;
   return shouldSink && _maySinkInS > 0;
 }

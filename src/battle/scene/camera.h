@@ -176,6 +176,7 @@ class ViewLift final : public Component {
   bool ReachesBehind(SceneObject& panel, float rightEnd) const;
   float FindAside() const;
   float FindWidening() const;
+  bool IsPlacingBuilding() const;
   bool WaitsToSink(float wantedLift, float deltaTime);
   float _maySinkInS = 0;
 };
