@@ -121,13 +121,9 @@ void TrashScreenController::ShowAdvice() {
 
 // Makes a bubble as narrow as it can be without another line of text.
 static void FitWidth(ui::Rect& bubble, float widest) {
-  constexpr float narrowest = 300, step = 10;
-  constexpr float spare = 40;  // letters are a little wider in small windows
-  bubble.SetWidth(ui::None);
-  float width = std::clamp(bubble.NaturalWidth(), narrowest, widest);
-  const float height = bubble.NaturalHeight(width);
-  while (width > narrowest && bubble.NaturalHeight(width - spare) <= height) width -= step;
-  bubble.SetWidth(width);
+  constexpr float narrowest = 300;
+  constexpr float spare = 35;  // letters are a little wider in small windows
+  bubble.SetWidth(std::clamp(bubble.FindNarrowestWidth(widest) + spare, narrowest, widest));
 }
 
 static void ShowBubble(SceneObject& bubble, const std::string& name, const std::string& text, bool isUpper) {

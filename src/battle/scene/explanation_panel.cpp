@@ -39,12 +39,9 @@ void ExplanationPanel::DisplayText(const std::string& shown) {
 
 // Makes the panel only as wide as its words need, with lines of about the same length.
 void ExplanationPanel::FitText() {
-  constexpr float widest = 640, step = 8;  // in display units
-  const float length = text->NaturalWidth(), height = text->NaturalHeight(widest);
-  const float lines = std::round(height / text->NaturalHeight(length));
-  float width = length / lines;
-  while (text->NaturalHeight(width) > height) width += step;
-  ui::Rect::Of(text->GameObject()).SetWidth(width + step);  // a little room, because layouts round to pixels
+  constexpr float widest = 640, spare = 10;  // in display units; spare: because layouts round to pixels
+  ui::Rect& rect = ui::Rect::Of(text->GameObject());
+  rect.SetWidth(rect.FindNarrowestWidth(widest) + spare);
 }
 
 // Returns the panel's offset from the middle of the display, above the cards. The panel moves down beside the build

@@ -182,6 +182,16 @@ float Rect::NaturalHeight(float forWidth) {
   return natural;
 }
 
+float Rect::FindNarrowestWidth(float widest) {
+  constexpr float smallestStep = 2;
+  const float height = NaturalHeight(widest);
+  float width = widest;
+  for (float step = widest / 2; step >= smallestStep; step /= 2) {
+    if (NaturalHeight(width - step) <= height) width -= step;
+  }
+  return width;
+}
+
 bool Rect::IsRightToLeftIn(const Canvas* canvas, const Rect* parent) const {
   if (keepsSides) return false;
   const bool followsLanguage = turnsWithLanguage || (!parent && canvas->turnsWithLanguage);

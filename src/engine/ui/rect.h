@@ -117,6 +117,8 @@ class Rect final : public Component {
   // For layouts, such as Row, which place their children with these functions.
   float NaturalWidth();
   float NaturalHeight(float forWidth);
+  // Returns the least width at which the element is no higher than at `widest`, so that its text has no extra line.
+  float FindNarrowestWidth(float widest);
   // Places the element by its own sides within an area, which is measured from the parent's lower left.
   void PlaceIn(const Bounds& area, bool fillsWidth = false, bool fillsHeight = false);
   void PutAt(Vector2 corner, Vector2 size);
