@@ -254,16 +254,26 @@ TEST_F(BattleSceneTest, ABomberStaysBelowTheUpperBarOfAPhoneWhileTheNextShipIsDe
   EXPECT_LT(camera.WorldToViewport({0, bombersInM}).y, belowBar);
 }
 
-TEST_F(BattleSceneTest, SlotsKeepStillOnAPhoneWhenAHintDisappears) {
+TEST_F(BattleSceneTest, HintsMoveNoSlotAwayFromAFingerOnAPhone) {
   Screen::Current() = {.width = 2340, .height = 1080};
   const Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
   const data::BuildingKey& turret = data::StaticPrefabKeys::Buildings::AntiShipTurret;
+  IBuilding& chosen = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(turret).Buildable();
+  constexpr const char* hint = "A hint that needs several lines, since it says where the next building should stand.";
   hud->GetBuildMenu().ShowBuildingGroupMenu(BuildingCategory::Defence);
-  hud->ItemDetails().ShowDetails(battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(turret).Buildable());
-  hud->Explanation().DisplayText(
-      "A hint that needs several lines, since it says where the next building should stand.");
+  hud->Explanation().SetIsVisible(false);
   PlayFor(3);
+  hud->ItemDetails().ShowDetails(chosen);
+
   const Camera& camera = *Camera::Main(hud->GetScene());
+  const Vector2 slot = battle.Mine().SlotAccessor().GetFreeSlot(chosen.GetSlotSpecification())->Position();
+  const Vector2 aimedAt = camera.WorldToScreen(slot);
+  hud->Explanation().DisplayText(hint);
+  PlayFor(0.3);
+  constexpr float reachOfSlotInM = 1.5f;
+  EXPECT_LT(Distance(slot, camera.ScreenToWorld(aimedAt)), reachOfSlotInM);
+
+  PlayFor(5);
   const float lift = camera.lift;
   EXPECT_GT(lift, 0);
   hud->Explanation().SetIsVisible(false);

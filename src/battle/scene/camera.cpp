@@ -245,22 +245,17 @@ const ITarget* ViewLift::DescribedShip() const {
   return item && item->GetTargetType() == TargetType::Ships ? item : nullptr;
 }
 
-// Returns the x position of the described ship's right end, or nullopt if there is none in the battle. A factory's
-// ships count where they are launched, even before the next one is begun. Otherwise, the view would move with each of
-// them.
-std::optional<float> ViewLift::FindRightEndOfShip() const {
+// Returns whether the details hide the ship that they describe, or would if it were lower. A factory's ships count
+// where they are launched, even before the next one is begun. Otherwise, the view would move with each of them.
+bool ViewLift::DoDetailsHideShip() const {
   const ITarget* const ship = DescribedShip();
-  if (!ship) return {};
+  if (!ship) return false;
   const auto* const factory = dynamic_cast<const IFactory*>(details->SelectedItem().Value());
   const bool isInBuildMenu = !factory && !ship->IsInScene();
-  if (isInBuildMenu) return {};
+  if (isInBuildMenu) return false;
   const Vector2 position = factory ? factory->FindLaunchPosition() : ship->Position();
-  return position.x + ship->Size().x / 2;
-}
-
-// Returns whether a ship's right end is behind a panel in the lower right corner, or would be if the ship were lower.
-bool ViewLift::ReachesBehind(SceneObject& panel, float rightEnd) const {
-  return camera->WorldToScreen({rightEnd, 0}).x > ui::Rect::Of(panel).ScreenBox().min.x;
+  const float rightEnd = position.x + ship->Size().x / 2;
+  return camera->WorldToScreen({rightEnd, 0}).x > ui::Rect::Of(details->GameObject()).ScreenBox().min.x;
 }
 
 // Returns how high a panel reaches, as a fraction of the view's height, or 0 if it isn't shown.
@@ -270,16 +265,15 @@ static float FindTop(SceneObject* panel) {
 }
 
 // Returns how high the panels reach that must not hide ships, or 0 if none is shown. The explanation always counts, the
-// others in the widest views, and where they hide the ship that is described.
+// others in the widest views, and the details also where they hide the ship that they describe.
 float ViewLift::FindHeightOfPanels() const {
   float top = FindTop(explanation);
-  const std::optional<float> rightEndOfShip = FindRightEndOfShip();
   const float halfWidth = camera->orthographicSize * camera->Aspect();
   const bool isWidest = halfWidth >= almostWidestView;
-  for (SceneObject* const panel : panels) {
-    const bool hidesShip = rightEndOfShip && ReachesBehind(*panel, *rightEndOfShip);
-    if (isWidest || hidesShip) top = std::max(top, FindTop(panel));
+  if (isWidest) {
+    for (SceneObject* const panel : panels) top = std::max(top, FindTop(panel));
   }
+  if (DoDetailsHideShip()) top = std::max(top, FindTop(&details->GameObject()));
   return top;
 }
 
@@ -325,13 +319,17 @@ bool ViewLift::WaitsToSink(float wantedLift, float deltaTime) {
 // Runs in real time, so that it also works while the game is paused.
 void ViewLift::ShowLate(float) {
   constexpr float rate = 7;  // per second; each frame covers rate * deltaTime of the remaining distance
+  constexpr float slowly = 0.2f;
   const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();
   const float step = std::min(1.0f, rate * deltaTime);
 
   camera->widening = FindWidening();
   const float wantedLift = FindLift();
   camera->aside += (FindAside() - camera->aside) * step;
-  if (!WaitsToSink(wantedLift, deltaTime)) camera->lift += (wantedLift - camera->lift) * step;
+  if (WaitsToSink(wantedLift, deltaTime)) return;
+  // A press must still hit the slot at which it was aimed before a hint appeared.
+  const float stepOfLift = IsPlacingBuilding() ? slowly * step : step;
+  camera->lift += (wantedLift - camera->lift) * stepOfLift;
 }
 
 // ---------------------------------------------------------------- assembly

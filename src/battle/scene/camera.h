@@ -172,8 +172,7 @@ class ViewLift final : public Component {
   float FindHeightOfPanels() const;
   float FindHeightOfDetails() const;
   const ITarget* DescribedShip() const;
-  std::optional<float> FindRightEndOfShip() const;
-  bool ReachesBehind(SceneObject& panel, float rightEnd) const;
+  bool DoDetailsHideShip() const;
   float FindAside() const;
   float FindWidening() const;
   bool IsPlacingBuilding() const;
