@@ -67,16 +67,16 @@ void Attackers::ShowFrame(float deltaTime) {
   for (size_t i = 0; i < _marks.size(); ++i) _marks[i]->GameObject().SetActive(i < shownMarks);
 }
 
-// Returns how many marks there is room for. The details of an item can be below them, and are higher with its figures.
+// Returns how many marks there is room for. Below them can be the details of an item, which are higher with its
+// figures. A player on the right has the marks on the left, above the button for heckles.
 size_t Attackers::CountPlaces() const {
   constexpr size_t maxMarks = 4;
-  constexpr float height = 130, gap = 6;
+  constexpr float height = 130, gap = 6, topOfHeckleButton = 474;
   const ui::Rect& column = ui::Rect::Of(GameObject());
-  const bool isAboveDetails = details->GameObject().IsActive() && column.right == details->right;
-  if (!isAboveDetails) return maxMarks;
-
-  const float topOfDetails = details->bottom + details->Size().y;
-  const float room = ui::Rect::Of(*GameObject().Parent()).Size().y - column.top - topOfDetails;
+  const bool isAboveDetails = column.right == details->right;
+  const float topOfDetails = details->GameObject().IsActive() ? details->bottom + details->Size().y : 0;
+  const float lowerEnd = isAboveDetails ? topOfDetails : topOfHeckleButton;
+  const float room = ui::Rect::Of(*GameObject().Parent()).Size().y - column.top - lowerEnd;
   return std::min(maxMarks, static_cast<size_t>(std::max(0.0f, (room + gap) / (height + gap))));
 }
 
