@@ -262,11 +262,14 @@ static int StarsWonIn(int levelNum, const std::vector<data::CompletedLevel>& com
 static void ShowLevel(SceneObject& place, int levelNum, const data::TrashTalkData& talk, bool isUnlocked) {
   ShowCaptain(place, talk, isUnlocked);
   SetText(place, "Number", std::to_string(levelNum));
-  SetTextOnPlate(place, "Name", talk.EnemyName);
   for (const char* const part : {"Plate", "Name", "Badge", "Number"}) place.FindChild(part)->SetActive(isUnlocked);
   SceneObject& locked = *place.FindChild("Locked");
   locked.SetActive(!isUnlocked);
-  if (!isUnlocked) SetText(locked, "Text", TextAfterHarbour(levelNum - 1));
+  if (isUnlocked) {
+    SetTextOnPlate(place, "Name", talk.EnemyName);
+  } else {
+    SetText(locked, "Text", TextAfterHarbour(levelNum - 1));
+  }
 }
 
 void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) {
