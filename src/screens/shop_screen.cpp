@@ -42,7 +42,6 @@ static const Picture* IconOf(data::Currency currency) {
 
 void ShopItem::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
-  fields.Add("window", window).Child("Window");
   fields.Add("object", object).Child("Window/Object");
   fields.Add("portrait", portrait).Child("Window/Portrait");
   fields.Add("variantIcon", variantIcon).Child("Variant");
@@ -62,10 +61,7 @@ void ShopPanelScreenController::AddFields(Fields& fields) {
   fields.Add("tabs", tabs).Child("Tabs");
   fields.Add("list", list).Child("List/Content");
   fields.Add("commonPrice", commonPrice).Child("CommonPrice");
-  fields.Add("itemPrefab", itemPrefab);
-  fields.Add("heckleItemPrefab", heckleItemPrefab);
-  fields.Add("bodykitItemPrefab", bodykitItemPrefab);
-  fields.Add("variantItemPrefab", variantItemPrefab);
+  fields.Add("itemPrefabs", itemPrefabs);
   fields.Add("details", details).Child("Side/Details");
   fields.Add("detailsName", detailsName).Child("Side/Details/Name");
   fields.Add("detailsDescription", detailsDescription).Child("Side/Details/Description");
@@ -364,31 +360,12 @@ static const battle::VariantPrefab& VariantNumber(int index) {
   return Templates::Load(fmt::format("Variants/Variant{:03}", index)).Get<battle::VariantPrefab>();
 }
 
-const Template<ShopItem>& ShopPanelScreenController::ItemTemplate() const {
-  switch (_tab) {
-    case Tab::Heckles: return heckleItemPrefab;
-    case Tab::Bodykits: return bodykitItemPrefab;
-    case Tab::Variants: return variantItemPrefab;
-    default: return itemPrefab;
-  }
-}
-
-// Shows only those parts of a card that the open tab uses.
-void ShopPanelScreenController::ShowParts(ShopItem& button) const {
-  button.window->SetActive(_tab != Tab::Heckles);
-  button.words->GameObject().SetActive(_tab == Tab::Heckles);
-  button.portrait->GameObject().SetActive(_tab == Tab::Captains);
-  button.object->GameObject().SetActive(_tab != Tab::Captains);
-  button.variantIcon->GameObject().SetActive(_tab == Tab::Variants);
-}
-
 void ShopPanelScreenController::AddItem(int index) {
-  auto& button = Templates::Clone(*ItemTemplate().root, *list).Get<ShopItem>();
+  auto& button = Templates::Clone(*itemPrefabs.at(static_cast<size_t>(_tab)).root, *list).Get<ShopItem>();
   const size_t place = _items.size();
   button.Initialise(Services().soundPlayer, [this, place] { SelectItem(place); });
   // For example "Captain003", which scripted input can press.
   button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
-  ShowParts(button);
   if (_tab != Tab::Heckles) button.itemName->SetText(NameOfItem(index));  // heckles only show their words
 
   switch (_tab) {

@@ -33,7 +33,7 @@ class ShopItem final : public ui::CanvasGroupButton {
   ui::Text* words = nullptr;                           // text of a heckle
   ui::Text* price = nullptr;
   ui::Image* currency = nullptr;
-  SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
+  SceneObject *ownedItemMark = nullptr, *lockedItemMark = nullptr;
 };
 
 class ShopPanelScreenController final : public ScreenController {
@@ -79,8 +79,6 @@ class ShopPanelScreenController final : public ScreenController {
   size_t FirstToSelect(const std::vector<int>& offers) const;
   Task<> FillList(std::vector<int> offers, size_t selected);
   void AddItem(int index);
-  const Template<ShopItem>& ItemTemplate() const;
-  void ShowParts(ShopItem& button) const;
   void DressAsCaptain(ShopItem& button, int index) const;
   void DressAsHeckle(ShopItem& button, int index) const;
   void DressAsPaint(ShopItem& button, int index) const;
@@ -117,8 +115,8 @@ class ShopPanelScreenController final : public ScreenController {
 
   ui::Tabs* tabs = nullptr;
   SceneObject* list = nullptr;
-  SceneObject* commonPrice = nullptr;  // of all items in the list
-  Template<ShopItem> itemPrefab, heckleItemPrefab, bodykitItemPrefab, variantItemPrefab;
+  SceneObject* commonPrice = nullptr;           // of all items in the list
+  std::vector<Template<ShopItem>> itemPrefabs;  // in the order of the tabs
   battle::ItemDetails* details = nullptr;
   ui::Text *detailsName = nullptr, *detailsDescription = nullptr;
   SceneObject* portraitDetails = nullptr;
