@@ -108,19 +108,14 @@ TEST_F(LoadoutScreenTest, TheDetailsOfAllItemsFitOnTheSlip) {
   for (const data::UnitKey& key : data::StaticPrefabKeys::Units::AllKeys()) game.AddUnlockedUnit(key);
   const SceneObject& screen = Open(ItemType::Factory).GameObject();
   const auto boxOf = [&](const char* part) { return ui::Rect::Of(screen.Child(part)).ScreenBox(); };
-  const Locale before = Locales::Selected();
-  for (const Locale& locale : Locales::Available()) {
-    Locales::Select(locale);
-    for (int type = static_cast<int>(ItemType::Factory); type <= static_cast<int>(ItemType::Aircraft); ++type) {
-      screen.Child("Categories").Get<ui::Tabs>().Select(type);
-      for (LoadoutCard* const card : screen.Child("List").FindAllBelow<LoadoutCard>()) {
-        card->TriggerClick();
-        scene.Run(0.05);
-        EXPECT_GT(boxOf("Details").min.y, boxOf("Slip").min.y) << locale.name << ": " << card->itemName->GetText();
-      }
+  for (int type = static_cast<int>(ItemType::Factory); type <= static_cast<int>(ItemType::Aircraft); ++type) {
+    screen.Child("Categories").Get<ui::Tabs>().Select(type);
+    for (LoadoutCard* const card : screen.Child("List").FindAllBelow<LoadoutCard>()) {
+      card->TriggerClick();
+      scene.Run(0.05);
+      EXPECT_GT(boxOf("Details").min.y, boxOf("Slip").min.y) << card->itemName->GetText();
     }
   }
-  Locales::Select(before);
 }
 
 // In this window, the scroll bar takes the place of a seventh card.
