@@ -116,9 +116,10 @@ void CreditsSceneGod::OnStart() {
 
 // Scrolls the credits up through the window, again and again.
 void CreditsSceneGod::ShowLate(float deltaTime) {
-  const float distance = ui::Rect::Of(GameObject()).Size().y + roll->Size().y;
+  const float windowHeight = ui::Rect::Of(GameObject()).Size().y;
+  const float distance = windowHeight + roll->Size().y;
   _rolled = distance > 0 ? std::fmod(_rolled + speed * deltaTime, distance) : 0;
-  roll->SetOffset({0, _rolled});
+  roll->SetOffset({0, _rolled - windowHeight});
   FadeAtEdges();
 }
 
