@@ -198,8 +198,12 @@ TEST(MatchplayTest, AVictoryCountsEvenIfTheServiceWasAway) {
   place.process.reset();
   server.ReportVictory(anns, bobs);
   server.BeginBackfilling();  // for the next match
+  EXPECT_TRUE(RunUntil([&] { return server.IsAnswered(3); }));
   place.Restart();
   EXPECT_TRUE(RunUntil([&] { return Answer(ann.service.IsReachable(1000)) && BestScore(ann.service) == 15; }));
+  EXPECT_TRUE(RunUntil([&] { return log.Has("The online service answers again"); }));
+  const auto isFailure = [](const log::Line& line) { return line.text.starts_with("Cannot get players"); };
+  EXPECT_EQ(1, std::ranges::count_if(log.Lines(), isFailure)) << "each attempt should not be logged";
 }
 
 TEST(MatchplayTest, ASearchCanBeCancelled) {

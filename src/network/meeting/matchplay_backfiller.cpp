@@ -57,17 +57,28 @@ Task<> MatchplayBackfiller::BackfillLoop() {
   }
 }
 
+// Logs why a request has failed, or that it succeeds again. The requests are repeated every second, so this only logs
+// what is new.
+static void LogOutcome(const std::string& failure, std::string& lastFailure) {
+  if (failure == lastFailure) return;
+  log::Message(failure.empty() ? "The online service answers again" : failure);
+  lastFailure = failure;
+}
+
 Task<> MatchplayBackfiller::SendVictory() {
+  std::string failure;
   try {
     co_await _service.ApproveBackfill(*_victory);
     _victory.reset();
   } catch (const std::exception& exception) {
-    log::Message(std::string("The result of the last match could not be reported yet: ") + exception.what());
+    failure = std::string("The result of the last match could not be reported yet: ") + exception.what();
   }
+  LogOutcome(failure, _lastVictoryFailure);
 }
 
 Task<> MatchplayBackfiller::RequestPlayers() {
   const int request = ++_requests;  // its number, with which IsAnswered() can tell when it has ended
+  std::string failure;
   try {
     if (_service.PlayerId().empty()) co_await _service.SignIn();
     UpdatePlace();
@@ -75,8 +86,9 @@ Task<> MatchplayBackfiller::RequestPlayers() {
     _place.Absent.clear();  // they have been reported
     Approve(onTheirWay);
   } catch (const std::exception& exception) {
-    log::Message(std::string("Cannot get players from the queue: ") + exception.what());
+    failure = std::string("Cannot get players from the queue: ") + exception.what();
   }
+  LogOutcome(failure, _lastRequestFailure);
   _answered = request;  // also after a failure, so that nobody waits for the answer forever
 }
 

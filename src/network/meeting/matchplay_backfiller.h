@@ -40,6 +40,7 @@ class MatchplayBackfiller final : public TaskOwner {
   const int _maxPlayers;
   std::vector<MatchTicket> _onTheirWay, _players;
   int _requests = 0, _answered = 0;  // numbers of the last request, and of the last one that has ended
+  std::string _lastVictoryFailure, _lastRequestFailure;
 };
 
 }  // namespace warfleet::network
