@@ -48,7 +48,7 @@ static network::MatchplayNetworkServer::Place ReadPlace() {
 static void Serve(const network::MatchplayNetworkServer::Place& place) {
   using Clock = std::chrono::steady_clock;
   constexpr std::chrono::microseconds frameLength{16'667};
-  network::OnlineService service(network::ServicePlace::FromEnvironment(), "arena");
+  network::OnlineService service(network::ServicePlace::FromEnvironment());
   network::MatchplayNetworkServer server(service, place);
 
   Clock::time_point last = Clock::now();

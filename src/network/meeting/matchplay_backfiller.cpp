@@ -80,7 +80,6 @@ Task<> MatchplayBackfiller::RequestPlayers() {
   const int request = ++_requests;  // its number, with which IsAnswered() can tell when it has ended
   std::string failure;
   try {
-    if (_service.PlayerId().empty()) co_await _service.SignIn();
     UpdatePlace();
     const std::vector<MatchTicket> onTheirWay = co_await _service.ApproveBackfill(_place);
     _place.Absent.clear();  // they have been reported
