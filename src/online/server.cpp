@@ -221,6 +221,8 @@ void Server::Check(Settings settings) {
 
   SilenceLibraries();
   CheckCertificate(settings, door);
+  // Behind a proxy, gRPC doesn't use the certificate, but the proxy does.
+  if (!settings.certificate.empty()) Certificate::Read(settings.certificate, settings.privateKey);
   OperatorValues(settings.values).Check();
   // Throws if the database can't be used. Comes last, because it also upgrades the database.
   const Records records(settings);

@@ -16,9 +16,9 @@ TEST(CertificateTest, FaultsAreReportedBeforeAnythingStarts) {
   EXPECT_EQ(0, Process({"openssl", "x509", "-in", folder + "good/certificate.pem", "-signkey", folder + "good/key.pem",
                         "-days", "0", "-out", folder + "old.pem"})
                    .Wait());
-  const auto start = [&](const std::string& certificate, const std::string& key, bool checks) {
-    std::ofstream(folder + "settings.json")
-        << R"({"listen": "127.0.0.1:0", "certificate": ")" << certificate << R"(", "privateKey": ")" << key << R"("})";
+  const auto start = [&](const std::string& certificate, const std::string& key, bool checks, const char* proxy = "") {
+    std::ofstream(folder + "settings.json") << R"({"listen": "127.0.0.1:0", "certificate": ")" << certificate
+                                            << R"(", "privateKey": ")" << key << R"(", "proxy": ")" << proxy << R"("})";
     std::vector<std::string> command{Process::Built("warfleet-online"), folder + "settings.json"};
     if (checks) command.emplace_back("check");
     return std::make_unique<Process>(command);
@@ -33,10 +33,10 @@ TEST(CertificateTest, FaultsAreReportedBeforeAnythingStarts) {
       {"old.pem", "good/key.pem", "old.pem has expired"},
   };
   for (const auto& [certificate, key, reason] : faults) {
-    for (const bool checks : {false, true}) {
-      const auto service = start(certificate, key, checks);
+    for (const auto& [checks, proxy] : {std::pair(false, ""), std::pair(true, ""), std::pair(true, "127.0.0.1")}) {
+      const auto service = start(certificate, key, checks, proxy);
       service->Hear(reason);
-      EXPECT_THAT(service->heard, testing::HasSubstr(reason));
+      EXPECT_THAT(service->heard, testing::HasSubstr(reason)) << proxy;
       EXPECT_EQ(1, service->Wait());
     }
   }
