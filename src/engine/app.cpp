@@ -466,6 +466,15 @@ void Screen::SetWindowed(int width, int height) {
   Measure();
 }
 
+// Without a window manager, SDL_SetWindowFullscreen alone would leave the window as it is.
+static void FillDisplay() {
+  SDL_Rect display;
+  const bool isFullScreen = SDL_GetWindowFlags(s_window) & SDL_WINDOW_FULLSCREEN;
+  if (isFullScreen || SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(s_window), &display) != 0) return;
+  SDL_SetWindowSize(s_window, display.w, display.h);
+  SDL_SetWindowPosition(s_window, display.x, display.y);
+}
+
 // Leaves the desktop's resolution alone, so that a crash can't leave it changed; smaller frames are scaled up. If the
 // player chose the full resolution, the game adapts whenever the display's resolution changes.
 void Screen::SetFullScreen(int width, int height) {
@@ -474,6 +483,7 @@ void Screen::SetFullScreen(int width, int height) {
   DisplaySize(displayWidth, displayHeight);
   const bool isReduced = width < displayWidth || height < displayHeight;
   s_fullScreenSize = isReduced ? std::pair(width, height) : std::pair(0, 0);
+  FillDisplay();
   SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
   Measure();
 }
