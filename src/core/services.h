@@ -93,6 +93,8 @@ class IInternet {
   virtual ~IInternet() = default;
   // Sends one web request. Completes with true on any response and with false on any error; never fails.
   virtual Completion<bool> IsReachable(int timeoutMs) = 0;
+  // Returns whether there is a service to reach, even if it doesn't answer at the moment.
+  virtual bool IsSet() const { return false; }
   // Returns true if the last request failed because this device lacks the right certificate.
   virtual bool IsUntrusted() const { return false; }
 };

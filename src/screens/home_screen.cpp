@@ -1,5 +1,6 @@
 #include "screens/home_screen.h"
 
+#include "core/services.h"
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
@@ -13,6 +14,7 @@
 #include "publisher/game_setting.h"
 #include "publisher/orb_sdk_manager.h"
 #include "publisher/sdk.h"
+#include "screens/arena_panel.h"
 #include "ui/destruction_ranker.h"
 
 namespace warfleet::screens {
@@ -88,6 +90,11 @@ void HomeScreenController::OnPresenting() {
     layout = firstTimeNonTutorial;
   }
   for (SceneObject* each : {firstTimeLayout, firstTimeNonTutorial, defaultLayout}) each->SetActive(each == layout);
+
+  // Battles in the harbour are too hard for new players, so they only go there to meet friends.
+  const bool canMeetFriends = warfleet::Services::Current().internet->IsSet() ||
+                              ArenaSelectPanelScreenController::CanMeetPlayers(Services().data);
+  for (const SceneObject* each : {firstTimeLayout, firstTimeNonTutorial}) each->Child("Hub").SetActive(canMeetFriends);
 
   const int rank = ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore);
   captain->Child("Portrait").Get<ui::Image>().SetSprite(PlayersCaptain());

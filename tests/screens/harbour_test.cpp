@@ -45,6 +45,7 @@ Completion<T> Answer(T value = {}) {
 class FakeOffice final : public IInternet, public ILeaderboards {
  public:
   Completion<bool> IsReachable(int) override { return Answer(true); }
+  bool IsSet() const override { return true; }
   Completion<std::vector<Score>> GetScores(std::string_view) override { return Answer(scores); }
   Completion<> AddScore(std::string_view, double, std::string_view) override { return Answer(); }
   std::vector<Score> scores;
@@ -252,6 +253,15 @@ TEST_F(HarbourTest, AfterTheCampaignTheChartsLeadToEachRemainingSideQuest) {
   EXPECT_TRUE(scene.FindObject("Level31")->IsActiveInScene());
   const auto& home = Open<HomeScreenController>("HomeScreen");
   EXPECT_EQ("Stars: 31 of 93", TextAt(home.GameObject(), "DefaultLayout/SideQuests/Left"));
+}
+
+TEST_F(HarbourTest, NewPlayersAreOnlySentToTheHarbourToMeetFriends) {
+  const auto isOffered = [&] {
+    return Open<HomeScreenController>("HomeScreen").GameObject().Child("FirstTimeLayout/Hub").IsActive();
+  };
+  EXPECT_FALSE(isOffered());
+  Services::Current().internet = std::make_unique<FakeOffice>();
+  EXPECT_TRUE(isOffered());
 }
 
 TEST_F(HarbourTest, TheChartsAreMarkedUntilTheOpenedSideQuestWasSeen) {

@@ -141,6 +141,7 @@ class Internet final : public IInternet {
  public:
   explicit Internet(OnlineService& service) : _service(service) {}
   Completion<bool> IsReachable(int timeoutMs) override { return _service.IsReachable(timeoutMs); }
+  bool IsSet() const override { return true; }
   bool IsUntrusted() const override { return _service.IsUntrusted(); }
 
  private:
