@@ -34,7 +34,8 @@ static constexpr int NoBodykit = -1;
 static int s_levelToShowCutscene = 0;
 static bool s_wasAtHome = false, s_wasOnCharts = false;  // where the player was before the picture opened
 static bool s_haveOpened = false;                        // the menus have been opened since the game started
-static int s_lastStoryLevel = 0;  // level whose chapter picture was shown last; it isn't shown twice in a row
+static bool s_isInvitationDue = false;  // opens with the harbour, where it isn't in the way of players who continue
+static int s_lastStoryLevel = 0;        // level whose chapter picture was shown last; it isn't shown twice in a row
 
 static void LeaveFor(const char* scene) { ISceneNavigator::Current().GoToScene(scene, /*stopMusic=*/true); }
 
@@ -110,9 +111,9 @@ void ScreensSceneGod::Begin() {
   data::ApplicationModel& application = _services->application;
   if (!application.ShowPostBattleScreen) screens::LootManager(_services->data).HandOverForgottenLoot();
   _services->data.SaveGame();
-  OpenFirstScreen();
   const bool isFirstTime = !std::exchange(s_haveOpened, true);
-  if (isFirstTime) screens::OpenInvitationOnce();
+  if (isFirstTime) s_isInvitationDue = screens::IsInvitationDue();
+  OpenFirstScreen();
   StartOnline();
 }
 
@@ -163,6 +164,11 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
   destination->GameObject().SetActive(true);
   destination->OnPresenting();
   if (playDefaultMusic) _services->music.PlayScreensSceneMusic();
+}
+
+void ScreensSceneGod::GotoHubScreen() {
+  GoToScreen(hubScreen ? hubScreen : homeScreen);
+  if (std::exchange(s_isInvitationDue, false)) screens::OpenInvitation();
 }
 
 // Returns to the home screen or the harbour. If the trash screen was opened from somewhere else, it leads back to the

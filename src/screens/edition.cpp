@@ -17,7 +17,8 @@ namespace warfleet::screens {
 
 static const RegisterComponents<LumoActivityButton, LumoOpenUrl, LumoMoreGameButton> registered;
 
-static constexpr const char* openedKey = "LumoOpenSignPanel";  // whether the player has seen the invitation
+static constexpr const char* openedKey = "LumoOpenSignPanel";     // whether the player has seen the invitation
+static constexpr const char* shownKey = "LumoShowActivityPanel";  // seen since the login, which removes this preference
 static constexpr const char *wasOpened = "001", *wasNotOpened = "000";
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
 static Event<>& InvitationOpened() {
@@ -61,6 +62,7 @@ void OpenInvitation() {
   ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
   if (!box) return;
   Preferences::Current().Set(openedKey, wasOpened);
+  Preferences::Current().Set(shownKey, "");
   InvitationOpened().Raise();
 
   const bool bringsPaint = !HasPaint(Data());
@@ -72,12 +74,10 @@ void OpenInvitation() {
   if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + paint.cruiserType), paint.look);
 }
 
-void OpenInvitationOnce() {
-  constexpr const char* shownKey = "LumoShowActivityPanel";  // the login removes this preference
+bool IsInvitationDue() {
   const data::GameModel& game = Data().GetGameModel();
-  if (Preferences::Current().Has(shownKey) || !game.HasAttemptedTutorial || game.FirstNonTutorialBattle()) return;
-  Preferences::Current().Set(shownKey, "");
-  if (!HasPaint(Data())) OpenInvitation();
+  const bool hasFought = game.HasAttemptedTutorial && !game.FirstNonTutorialBattle();
+  return hasFought && !HasPaint(Data()) && !Preferences::Current().Has(shownKey);
 }
 
 void LumoActivityButton::AddFields(Fields& fields) {

@@ -15,10 +15,11 @@ namespace warfleet::screens {
 // invitation earns paint that the shop doesn't sell. Returns the message to show to the player.
 std::string InviteFriends(data::DataProvider& data);
 
-// Ask whether the player wants to invite friends. OpenInvitationOnce asks once after each login until the player has
-// earned the paint, and never before the first real battle.
+// Asks whether the player wants to invite friends.
 void OpenInvitation();
-void OpenInvitationOnce();
+// Returns whether to ask without being prompted: once after each login until the player has earned the paint, and never
+// before the first real battle.
+bool IsInvitationDue();
 
 // Button that opens the invitation. Its mark disappears once the player has seen the invitation.
 class LumoActivityButton final : public ui::CanvasGroupButton {

@@ -668,22 +668,18 @@ TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {
   EXPECT_FALSE(Preferences::Current().Has("Undelivered"));
 }
 
-TEST_F(HarbourTest, AnInvitationOpensByItselfOnceForThoseWhoHaveFought) {
+TEST_F(HarbourTest, AnInvitationIsDueOnceForThoseWhoHaveFought) {
   for (const char* kept : {"LumoShowActivityPanel", "LumoOpenSignPanel"}) Preferences::Current().Remove(kept);
   Open<BattleHubScreensController>("HubScreen");
-  const SceneObject& box = scene.FindObject("MessageBoxBig")->Child("Panel");
   const SceneObject& mark = scene.FindObject("Invite")->Child("New");
-  OpenInvitationOnce();
-  EXPECT_FALSE(box.IsActive());
-  EXPECT_TRUE(mark.IsActive());
+  EXPECT_FALSE(IsInvitationDue());
   game.HasAttemptedTutorial = true;
   game.AddCompletedLevel({1, Difficulty::Normal});
-  OpenInvitationOnce();
-  EXPECT_TRUE(box.IsActive());
+  EXPECT_TRUE(IsInvitationDue());
+  EXPECT_TRUE(mark.IsActive());
+  OpenInvitation();
   EXPECT_FALSE(mark.IsActive());
-  ui::MessageBoxBig::Current()->HideMessage();
-  OpenInvitationOnce();
-  EXPECT_FALSE(box.IsActive());
+  EXPECT_FALSE(IsInvitationDue());
 }
 
 TEST_F(HarbourTest, ASkirmishIsAsItWasLeftWithTheHullsThatWereWonSince) {
