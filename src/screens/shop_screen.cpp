@@ -426,11 +426,10 @@ void ShopPanelScreenController::UpdateItems() {
 
 constexpr float Faded = 0.6f;  // alpha of what belongs to a locked item
 
-// Marks a card with a tick if the player owns the item. Otherwise shows its price, and a lock if they don't own the
-// hull for it.
+// Marks a card with a tick if the player owns the item. Otherwise shows its price, and a lock if it isn't for sale.
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
   const bool isOwned = IsOwned(item.index);
-  const bool isLocked = !isOwned && IsLocked(item.index);
+  const bool isLocked = !isOwned && !IsForSale(item.index) && !IsForSharing(item.index);
   const bool isPriced = ShowsPrice(item.index);
   item.button->ownedItemMark->SetActive(isOwned);
   item.button->lockedItemMark->SetActive(isLocked);
