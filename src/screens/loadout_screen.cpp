@@ -81,6 +81,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("actions", actions).Child("Actions");
   fields.Add("selectButton", selectButton).Child("Actions/Select");
   fields.Add("deselectButton", deselectButton).Child("Actions/Deselect");
+  fields.Add("noPlaceText", noPlaceText).Child("Actions/NoPlace");
   fields.Add("limitText", limitText).Child("Actions/Limit/Text");
   fields.Add("places", places).Child("Actions/Limit/Places");
   fields.Operation("Cancel", [this] { Cancel(); });
@@ -383,7 +384,6 @@ void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
   LoadoutCard& updated = *item.card;
   const bool isChosen = IsChosen(item.key);
   updated.chosen->GameObject().Get<ui::Image>().SetSprite(pictures::Find(isChosen ? "tick-on" : "tick-off"));
-  updated.chosen->SetEnabled(isChosen || CanToggle(item.key));
   // The player always has one hull, so the others need no tick box.
   updated.chosen->GameObject().SetActive(isChosen || !std::holds_alternative<HullKey>(item.key));
   updated.newItemMark->SetActive(IsNew(item.key));
@@ -727,6 +727,7 @@ void InfiniteLoadoutScreenController::ShowChoice() {
   actions->SetActive(!_compared && !isHull);
   selectButton->SetActive(canToggle && !isChosen);
   deselectButton->SetActive(canToggle && isChosen);
+  noPlaceText->SetActive(!canToggle && !isChosen);
 
   const int maxChosen = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
   limitText->SetText(texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"),

@@ -138,6 +138,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   // What can be done with the selected item.
   SceneObject *hullActions = nullptr, *selectHullButton = nullptr;
   SceneObject *actions = nullptr, *selectButton = nullptr, *deselectButton = nullptr;
+  SceneObject* noPlaceText = nullptr;  // shown instead of a button if the list is full
   ui::Text* limitText = nullptr;
   SceneObject* places = nullptr;  // a tick box for each item that may be aboard
 
