@@ -138,6 +138,7 @@ const SceneObject& InfiniteLoadoutScreenController::TabOf(ItemType type) const {
 }
 
 void InfiniteLoadoutScreenController::Cancel() {
+  if (_compared) return ToggleComparison();
   Services().data.SaveGame();
   Services().data.CloudSave();
   God().GoBack();
@@ -227,7 +228,6 @@ void InfiniteLoadoutScreenController::AddCard(const Key& key) {
     SelectItem(index);
     ToggleSelected();
   });
-  _items.push_back({key, &added});
 
   if (const auto* const heckle = std::get_if<Heckle>(&key)) {
     added.GameObject().name = Services().data.GetGameModel().Heckles.at(*heckle)->stringKeyBase;
@@ -236,6 +236,7 @@ void InfiniteLoadoutScreenController::AddCard(const Key& key) {
     added.picture->shows = PictureOf(key);
     added.itemName->SetText(NameOfItem(key));
   }
+  _items.push_back({key, &added});
   UpdateCard(_items.back());
 }
 
@@ -593,11 +594,13 @@ void InfiniteLoadoutScreenController::ToggleComparison() {
   if (_selected >= _items.size()) return;
   size_t shown = _selected;
   if (_compared) {
+    shown = IndexOf(*_compared).value_or(_selected);
     _compared.reset();
   } else {
     _compared = _items[_selected].key;
-    // A cruiser is first compared with the player's own. Other lists don't contain cruisers, so the selection stays.
+    // A cruiser is first compared with the player's own, and everything else with the item after it.
     shown = IndexOf(Loadout().Hull).value_or(_selected);
+    if (shown == _selected) shown = (_selected + 1) % _items.size();
   }
   ShowCategories();
   Arrange();

@@ -54,7 +54,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   // Steps through the variants or colours that the player owns. The first one is the plain item.
   void Browse(int steps);
   // Pins the selected item's details, so that the player can compare other items with it. A pinned cruiser is first
-  // compared with the player's own. A second call ends the comparison.
+  // compared with the player's own. A second call ends the comparison, and shows the pinned item again.
   void ToggleComparison();
 
  protected:

@@ -198,6 +198,12 @@ TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
   EXPECT_TRUE(cards[0]->Get<ui::ButtonLook>().IsSelected());
   EXPECT_TRUE(cards[1]->Get<ui::ButtonLook>().IsSelected()) << "both compared cruisers should be marked";
   EXPECT_NE(name("Compared/Pinned"), name("Compared/Selected"));
+  screen.Cancel();
+  EXPECT_FALSE(screen.GameObject().Child("Compared").IsActive()) << "going back should only end the comparison";
+  EXPECT_TRUE(cards[1]->Get<ui::ButtonLook>().IsSelected());
+  cards[0]->Get<LoadoutCard>().TriggerClick();
+  screen.ToggleComparison();
+  EXPECT_NE(name("Compared/Pinned"), name("Compared/Selected")) << "the player's own shouldn't be compared with itself";
 }
 
 TEST_F(LoadoutScreenTest, TheTableHighlightsMoreHealthAndLessWork) {
