@@ -117,9 +117,14 @@ void SettingsScreenController::Cancel() {
   if (!HasChanges()) return God().GoBack();
   const auto find = [this](const char* key) { return Services().screensStrings.GetString(key); };
   const auto leave = [this] { God().GoBack(); };
-  ui::MessageBoxBig::Current()->ShowMessage(find("UI/SettingsScreen/LeaveUnsaved"),
-                                            find("UI/SettingsScreen/LeaveUnsavedCosts"), leave,
-                                            find("UI/SettingsScreen/Leave"));
+  const auto saveAndLeave = [this] {
+    Save();
+    God().GoBack();
+  };
+  ui::MessageBoxBig& box = *ui::MessageBoxBig::Current();
+  box.ShowMessage(find("UI/SettingsScreen/LeaveUnsaved"), find("UI/SettingsScreen/LeaveUnsavedCosts"), saveAndLeave,
+                  find("UI/SettingsScreen/Save"));
+  box.ShowOtherButton(find("UI/SettingsScreen/Leave"), leave);
 }
 
 void SettingsScreenController::ShowHotkeys() {
