@@ -102,6 +102,7 @@ void HomeScreenController::OnPresenting() {
   captain->Child("Rank").Get<ui::Text>().SetText(ui::DestructionRanker::NameOf(rank));
 
   ShowCampaignButtons();
+  MarkShipyard(defaultLayout->Child("Loadout"));
   version->SetText(std::string("ver.") + Device::applicationVersion);
   lumoCheckBtn->SetActive(publisher::GameSetting::Instance().IsAndroid());
 }

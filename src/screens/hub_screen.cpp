@@ -143,7 +143,10 @@ void BattleHubScreensController::OnInitialise() {
   profilePanel->Initialise(Services());
 }
 
-void BattleHubScreensController::OnPresenting() { OpenBattleHub(); }
+void BattleHubScreensController::OnPresenting() {
+  MarkShipyard(GameObject().Child("Tabs/Loadout"));
+  OpenBattleHub();
+}
 
 void BattleHubScreensController::OnDismissing() {
   if (_currentScreen) _currentScreen->OnDismissing();

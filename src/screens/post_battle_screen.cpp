@@ -152,6 +152,7 @@ void PostBattleScreenController::OnPresenting() {
     ShowDefeat();
   }
   HighlightNextStep();
+  MarkShipyard(*loadoutButton);
   // Resets the mode for the menus, which change it if the player chooses another kind of battle.
   application.Mode = GameMode::Campaign;
   application.UserWonSkirmish = false;

@@ -47,6 +47,10 @@ void ScreenController::ShowStars(const SceneObject& row, int stars) {
   }
 }
 
+void ScreenController::MarkShipyard(const SceneObject& button) const {
+  button.Child("New").SetActive(!Services().data.GetGameModel().NewHulls.Items().Items().empty());
+}
+
 static constexpr const char* seenSideQuestsKey = "SideQuestsSeen";
 int ScreenController::NumOfSideQuestsOpened() const {
   return Services().data.GetGameModel().NumOfSideQuestsCompleted() +

@@ -90,6 +90,7 @@ class ScreenController : public Component {
   const Picture* PlayersCaptain() const;
   // Returns the opponent of a level or side quest, and what both captains say before the battle.
   const data::TrashTalkData& FindTrashTalk(int number, bool isSideQuest = false) const;
+  void MarkShipyard(const SceneObject& button) const;  // while a cruiser that was won waits there to be looked at
   // Returns whether a new side quest has opened since the player last looked at the charts.
   bool IsSideQuestNew() const;
   void SetSideQuestsSeen() const;
