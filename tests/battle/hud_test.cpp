@@ -329,7 +329,8 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   EXPECT_EQ(all, textOf("Parts/Repairing/Number"));
 
   ISlot& slot = *mine.SlotAccessor().GetFreeSlot(Prefab(Buildings::AirFactory).Buildable().GetSlotSpecification());
-  ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, Prefab(Buildings::AirFactory)));
+  Card("AirFactory").TriggerClick();
+  Click(slot);
   scene.Run(1);
   SceneObject& mark = hud->GameObject().Child("WaitingMarks/Waits");
   ASSERT_TRUE(mark.IsActiveInScene());

@@ -133,6 +133,7 @@ class IItemDetailsManager {
   virtual void ShowDetails(IUnit& unit) = 0;
   virtual void ShowDetails(ICruiser& cruiser) = 0;
   virtual void HideDetails() = 0;
+  virtual void FoldDetails() = 0;                   // hides only the panel: the item stays selected
   virtual IButton& ToggleDronesButton() const = 0;  // sends more drones to build the selected item
   virtual void HoldDeleteKey(bool isHeld) = 0;      // does the same as holding the delete button
   virtual void ToggleFigures() = 0;

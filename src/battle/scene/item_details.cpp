@@ -100,6 +100,8 @@ void ItemDetailsPanel::HideDetails() {
   _selectedItem.SetValue(nullptr);
 }
 
+void ItemDetailsPanel::FoldDetails() { details->Hide(); }
+
 // Returns the stats of a card in the build menu, as the player would build it, or nothing for an item in the battle.
 static std::optional<ItemStats> StatsOfCard(const ITarget& item, const SideSetup& rules) {
   const auto* const card = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);

@@ -47,6 +47,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowDetails(IUnit& unit) override { ShowBuildable(unit); }
   void ShowDetails(ICruiser& cruiser) override;
   void HideDetails() override;
+  void FoldDetails() override;
   IButton& ToggleDronesButton() const override { return *toggleDronesButton; }
   // Raised before the building is demolished.
   const Event<const IBuilding*>& Demolishing() const { return _demolishing; }

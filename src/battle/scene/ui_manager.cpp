@@ -13,15 +13,27 @@ namespace warfleet::battle {
 void UIManager::Initialise(const ManagerArgs& args) {
   _args.emplace(args);
   _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] { OnDroneNumChanged(); });
+  _buildingStarted = args.PlayerCruiser.BuildingStarted().Subscribe(
+      [this](const BuildingStartedEventArgs& event) { FoldCardOf(event.StartedBuilding); });
 }
 
-bool UIManager::AreDetailsOpen(const IBuilding& building) const {
+// Called when the player has placed a building. They have read its card by then, and the panel would hide what the
+// building waits for. The card stays selected for the next slot.
+void UIManager::FoldCardOf(const IBuilding& placed) {
+  const auto* const selected = std::get_if<IBuilding*>(&_selected);
+  const bool isItsCard = selected && !(*selected)->IsInScene() && (*selected)->PrefabName() == placed.PrefabName();
+  if (!isItsCard) return;
+  _isFolded = true;
+  Args().DetailsManager.FoldDetails();
+}
+
+bool UIManager::IsSelected(const IBuilding& building) const {
   const auto* const selected = std::get_if<IBuilding*>(&_selected);
   return selected && *selected == &building;
 }
 
 // Hides the slots for the chosen building while the player has too few builders for it. Once there are enough,
-// highlights the slots again if the building's details are still open.
+// highlights the slots again if the building is still selected.
 void UIManager::OnDroneNumChanged() {
   ICruiser& player = Args().PlayerCruiser;
   const IBuildableWrapper<IBuilding>* const chosen = player.SelectedBuildingPrefab();
@@ -31,7 +43,7 @@ void UIManager::OnDroneNumChanged() {
   if (!HasDronesFor(player, building)) return HideSlots();
 
   const bool areHighlighted = player.SlotHighlighter().AreHighlighted(slots.Type);
-  if (AreDetailsOpen(building) && !areHighlighted) player.SlotHighlighter().HighlightAvailableSlots(slots);
+  if (IsSelected(building) && !areHighlighted) player.SlotHighlighter().HighlightAvailableSlots(slots);
 }
 
 // Returns whether a cruiser has sunk. Nothing can be selected then, because a panel would cover the sinking cruiser.
@@ -129,10 +141,14 @@ struct ShowIn {
 }  // namespace
 
 // Returns to the selected item after a preview of another one.
-void UIManager::ShowSelected() { std::visit(ShowIn{Args().DetailsManager}, _selected); }
+void UIManager::ShowSelected() {
+  std::visit(ShowIn{Args().DetailsManager}, _selected);
+  if (_isFolded) Args().DetailsManager.FoldDetails();
+}
 
 void UIManager::ForgetSelected() {
   _selected = {};
+  _isFolded = false;
   _selectedDestroyed.End();
   _selectedDeactivated.End();
 }

@@ -58,18 +58,20 @@ class UIManager : public IUIManager {
  private:
   const ManagerArgs& Args() const { return _args.value(); }
   bool IsDecided() const;
-  bool AreDetailsOpen(const IBuilding& building) const;
+  bool IsSelected(const IBuilding& building) const;
   void HideSlots();
   template <class TItem>
   void Select(TItem& item);
   void ShowSelected();
   void ForgetSelected();
   void OnDroneNumChanged();
+  void FoldCardOf(const IBuilding& placed);
 
   std::optional<ManagerArgs> _args;
   IHintDisplayer* _hintDisplayer = nullptr;
   std::variant<std::monostate, IBuilding*, IUnit*, ICruiser*> _selected;
-  Subscription _selectedDestroyed, _selectedDeactivated, _droneNumChanged;
+  bool _isFolded = false;  // whether the selected card's details are hidden
+  Subscription _selectedDestroyed, _selectedDeactivated, _droneNumChanged, _buildingStarted;
   Event<> _selectionChanged;
   Event<SlotType> _noSlotIsFree;
   BuildingCategory _currentBuildingCategory = BuildingCategory::Factory;
