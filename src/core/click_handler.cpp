@@ -26,7 +26,7 @@ ClickHandler& ClickHandlerWrapper::GetClickHandler(float doubleClickThresholdInS
 
 bool ClickHandlerWrapper::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click || !_clickHandler) return false;
-  if (_isMeantForOthers && _isMeantForOthers(event.position)) return true;
+  if (_isMeantForOthers && _isMeantForOthers(event)) return true;
   const double now = GetScene().GetClock().UnscaledTime();
   const bool isFirstClick = !_clickHandler->IsDoubleClick(now);
   if (isFirstClick) {

@@ -31,13 +31,15 @@ class ClickHandler {
 class ClickHandlerWrapper final : public Component {
  public:
   ClickHandler& GetClickHandler(float doubleClickThresholdInS);
-  // Ignores clicks for which `isMeantForOthers` returns true. It receives their position on the screen.
-  void IgnoreIf(std::function<bool(Vector2)> isMeantForOthers) { _isMeantForOthers = std::move(isMeantForOthers); }
+  // Ignores clicks for which `isMeantForOthers` returns true.
+  void IgnoreIf(std::function<bool(const PointerEvent&)> isMeantForOthers) {
+    _isMeantForOthers = std::move(isMeantForOthers);
+  }
   bool OnPointer(const PointerEvent& event) override;
 
  private:
   std::unique_ptr<ClickHandler> _clickHandler;
-  std::function<bool(Vector2)> _isMeantForOthers;
+  std::function<bool(const PointerEvent&)> _isMeantForOthers;
 };
 
 }  // namespace warfleet

@@ -431,11 +431,12 @@ TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {
   press("Repair", {true, false, true});
 }
 
-TEST_P(HudTest, APressThatJustMissesALitSlotKeepsTheChosenBuilding) {
+TEST_P(HudTest, APressThatJustMissesALitSlotIsMeantForIt) {
   SceneObject& eye = scene.AddObject("Camera");
   eye.tag = "MainCamera";
   eye.at = battle->Mine().Position();
-  const Camera& view = eye.Add<Camera>();
+  Camera& view = eye.Add<Camera>();
+  view.orthographicSize = 18;
   const auto press = [&](Component& hit, Vector2 place) {
     hit.OnPointer({.kind = Kind::Click, .position = view.WorldToScreen(place)});
     return hud->ItemDetails().SelectedItem().Value();
@@ -448,8 +449,13 @@ TEST_P(HudTest, APressThatJustMissesALitSlotKeepsTheChosenBuilding) {
   EXPECT_TRUE(slot.GameObject().Get<Collider>().Contains(bow + Vector2{2.1f, 0})) << "its whole mark should count";
   for (Component* hit : {&cruiser, &sky})
     EXPECT_EQ(Card("NavalFactory").Buildable(), dynamic_cast<IBuildable*>(press(*hit, bow - Vector2{0, 1})));
+  EXPECT_TRUE(slot.IsFree());
   EXPECT_EQ(&battle->Mine(), press(cruiser, battle->Mine().Position()));
   EXPECT_FALSE(press(sky, bow + Vector2{0, 9}));
+
+  Card("NavalFactory").TriggerClick();
+  cruiser.OnPointer({.kind = Kind::Click, .position = view.WorldToScreen(bow - Vector2{0, 1}), .pointer = 1});
+  EXPECT_FALSE(slot.IsFree());
 }
 
 TEST_P(HudTest, SaysThatNoPlaceIsFree) {

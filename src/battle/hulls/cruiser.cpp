@@ -139,7 +139,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   ApplyBodykit(own.bodykit);
   ApplyPerks(isUltra);
   if (own.tempo != 1) ApplyTempo();
-  GameObject().Get<ClickHandlerWrapper>().IgnoreIf([this](Vector2 click) { return IsBesideOfferedSlot(click); });
+  GameObject().Get<ClickHandlerWrapper>().IgnoreIf([this](const PointerEvent& click) { return PassToSlot(click); });
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
   Listen(_clickHandler->DoubleClick(), [this] { _args->DoubleClickHandler.OnDoubleClick(*this); });
 }
@@ -200,15 +200,34 @@ void Cruiser::ApplyBodykit(int index) {
   _description = CommonStrings().GetString(bodykit->descriptionKey);
 }
 
-bool Cruiser::IsBesideOfferedSlot(Vector2 click) const {
+static float DistanceBetween(const Slot& slot, Vector2 place) {
+  const Bounds box = slot.GameObject().Get<Collider>().WorldBounds();
+  return Distance(place, {Clamp(place.x, box.min.x, box.max.x), Clamp(place.y, box.min.y, box.max.y)});
+}
+
+// Returns the nearest slot for the chosen building that a click, in pixels, has just missed, or null.
+Slot* Cruiser::FindMissedSlot(Vector2 click) const {
+  constexpr float reachOfView = 0.045f;  // as a fraction of the view's height: 3 mm on a phone
   const Camera* const camera = Camera::Main(GetScene());
-  if (!camera) return false;
-  const Vector2 clicked = camera->ScreenToWorld(click);
-  return std::ranges::any_of(_slotWrapper->AllSlots(), [clicked](const Slot* slot) {
-    constexpr float reachInM = 3;
-    constexpr Vector2 toMarker{0, 1.2f};
-    return slot->IsOffered() && Distance(slot->Position() + toMarker, clicked) < reachInM;
-  });
+  if (!camera) return nullptr;
+  const Vector2 place = camera->ScreenToWorld(click);
+  float nearestDistance = reachOfView * 2 * camera->orthographicSize;
+  Slot* nearest = nullptr;
+  for (Slot* slot : _slotWrapper->AllSlots()) {
+    if (!slot->IsOffered()) continue;  // as on a wreck, whose slots have no colliders
+    const float distance = DistanceBetween(*slot, place);
+    if (distance >= nearestDistance) continue;
+    nearest = slot;
+    nearestDistance = distance;
+  }
+  return nearest;
+}
+
+bool Cruiser::PassToSlot(const PointerEvent& click) const {
+  Slot* const missed = FindMissedSlot(click.position);
+  const bool isFinger = click.pointer != PointerChange::Mouse;
+  if (missed && isFinger) missed->OnPointer(click);
+  return missed;
 }
 
 void Cruiser::OnSingleClick() {

@@ -87,9 +87,9 @@ class Cruiser : public Target, public virtual ICruiser {
   std::string Name() const override { return _name; }
   std::string Description() const override { return _description; }
   const Event<>& Clicked() const override { return _clicked; }
-  // Returns whether a click, in pixels, has just missed a slot for the chosen building. The player wants to try again
-  // then, and not to select something else or nothing.
-  bool IsBesideOfferedSlot(Vector2 click) const;
+  // Returns whether a click has just missed a slot for the chosen building, and therefore wasn't meant for anything
+  // else. A finger presses the slot even so.
+  bool PassToSlot(const PointerEvent& click) const;
 
   bool IsAlive() const override { return !IsDestroyed(); }
   ISlotAccessor& SlotAccessor() const override;
@@ -150,6 +150,7 @@ class Cruiser : public Target, public virtual ICruiser {
   void ApplyPerks(bool isUltra);
   void ApplyTempo();
   void ApplyPerk(const std::vector<Boost>& boosts, float factor);
+  Slot* FindMissedSlot(Vector2 click) const;
   void OnSingleClick();
 
   std::string stringKeyBase;

@@ -135,7 +135,7 @@ void DronesPanel::MakeRoomForPauseButton() {
 
 bool InformatorDismisser::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click || event.button != 0 || !_uiManager) return false;
-  if (!_player->IsBesideOfferedSlot(event.position)) _uiManager->HideItemDetails();
+  if (!_player->PassToSlot(event)) _uiManager->HideItemDetails();
   return true;
 }
 
