@@ -62,7 +62,7 @@ class HudTest : public testing::TestWithParam<Faction> {
     battle =
         std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .localSide = GetParam(), .uiManager = &manager});
     hud = &Templates::Clone(Templates::Load("BattleScene/Hud/Hud"), scene).Get<Hud>();
-    hud->Initialise({*battle, manager, {"Somebody"}, {"Nobody"}, staticData, camera, navigationManager, time});
+    hud->Initialise({*battle, manager, {"Somebody"}, {"Nobody"}, staticData, camera, focuser, navigationManager, time});
     scene.Run(0.1);
   }
 
@@ -108,6 +108,7 @@ class HudTest : public testing::TestWithParam<Faction> {
   Scene scene{"Hud"};
   TimeWF time{scene.GetClock()};
   StillCamera camera;
+  DummyCameraFocuser focuser;
   NavigationPermitters navigation;
   NavigationPermitterManager navigationManager{navigation};
   UIManager manager;

@@ -7,6 +7,7 @@
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
+#include "battle/scene/i_camera.h"
 #include "battle/scene/item_facts.h"
 #include "engine/drawing/camera.h"
 #include "engine/drawing/screen.h"
@@ -46,10 +47,11 @@ void Attackers::AddFields(Fields& fields) {
 }
 
 void Attackers::Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManager& uiManager,
-                           ISingleSoundPlayer& soundPlayer) {
+                           ICameraFocuser& cameraFocuser, ISingleSoundPlayer& soundPlayer) {
   _mine = &mine;
   _theirs = &theirs;
   _uiManager = &uiManager;
+  _cameraFocuser = &cameraFocuser;
   _soundPlayer = &soundPlayer;
 }
 
@@ -165,6 +167,7 @@ AttackerMark& Attackers::MarkOf(size_t place) {
 
 void Attackers::LookAt(const IBuildable& attacker) const {
   if (attacker.IsDestroyed() || !attacker.IsInScene()) return;
+  _cameraFocuser->FocusOnOverview();  // shows both the attacker and whom it attacks
   IBuildable& shown = const_cast<IBuildable&>(attacker);
   if (shown.GetTargetType() == TargetType::Cruiser) return _uiManager->ShowCruiserDetails(shown.ParentCruiser());
   if (auto* const unit = dynamic_cast<IUnit*>(&shown)) return _uiManager->ShowUnitDetails(*unit);

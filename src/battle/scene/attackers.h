@@ -9,6 +9,7 @@ namespace warfleet::battle {
 
 class Cruiser;
 class IBuildable;
+class ICameraFocuser;
 class IUIManager;
 
 class AttackerMark final : public ui::CanvasGroupButton {
@@ -29,7 +30,8 @@ class AttackerMark final : public ui::CanvasGroupButton {
 class Attackers final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManager& uiManager, ISingleSoundPlayer& soundPlayer);
+  void Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManager& uiManager, ICameraFocuser& cameraFocuser,
+                  ISingleSoundPlayer& soundPlayer);
   void ShowFrame(float deltaTime) override;
 
  private:
@@ -49,6 +51,7 @@ class Attackers final : public Component {
   const Cruiser* _mine = nullptr;
   const Cruiser* _theirs = nullptr;
   IUIManager* _uiManager = nullptr;
+  ICameraFocuser* _cameraFocuser = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
   std::vector<Kind> _kinds;
   std::vector<AttackerMark*> _marks;

@@ -130,6 +130,7 @@ void BattleView::ShowHud(const Args& args, IPlayerCruiserFocusHelper& focusHelpe
                     .theirs = enemy,
                     .staticData = args.data.GetStaticData(),
                     .playerCruiserFocusHelper = focusHelper,
+                    .cameraFocuser = _camera->CameraFocuser,
                     .navigationPermitterManager = navigationManager,
                     .time = time});
 }

@@ -235,7 +235,7 @@ void Hud::ShowWarnings(const Args& args) {
   Cruiser& enemy = _battle->Theirs();
   ISingleSoundPlayer& soundPlayer = _battle->Factories().Sound().UISoundPlayer();
   waitingMarks->Initialise(player, _battle->CommandsOf(player.GetFaction()), args.uiManager, soundPlayer);
-  if (!IsTutorial()) attackers->Initialise(player, enemy, args.uiManager, soundPlayer);
+  if (!IsTutorial()) attackers->Initialise(player, enemy, args.uiManager, args.cameraFocuser, soundPlayer);
   losses->Initialise({*_battle, *notice, *explanation, soundPlayer});
   if (IsMatch()) {
     LetCaptainsReact(player);

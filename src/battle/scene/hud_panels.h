@@ -32,6 +32,7 @@ class HelpButton;
 class HelpLabelManager;
 class HelpLabels;
 class HudFilters;
+class ICameraFocuser;
 class IDroneManagerMonitor;
 class IExplanationPanel;
 class IUIManager;
@@ -141,6 +142,7 @@ class Hud final : public Component {
     Commander mine, theirs;
     const data::StaticData& staticData;
     IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
+    ICameraFocuser& cameraFocuser;
     NavigationPermitterManager& navigationPermitterManager;
     ITime& time;
   };
