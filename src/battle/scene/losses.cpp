@@ -19,6 +19,7 @@ static const RegisterComponents<LossMark, Losses> registered;
 
 void LossMark::AddFields(Fields& fields) {
   fields.Add("word", word).Child("Word");
+  fields.Add("tail", tail).Child("Tail");
   fields.Add("seconds", seconds).Within(0.1, 60);
 }
 
@@ -45,7 +46,13 @@ void LossMark::ShowLate(float) {
   if (!camera) return;
   constexpr Vector2 toMark{0, -46};  // from the foot of the building to the middle of the mark, in display units
   const ui::Rect& display = ui::Rect::Of(*GameObject().Parent());
-  ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(camera->WorldToScreen(_place)) + toMark);
+  ui::Rect& rect = ui::Rect::Of(GameObject());
+  const Vector2 below = display.FromScreen(camera->WorldToScreen(_place)) + toMark;
+  const bool isInView = std::abs(below.x) < display.Size().x / 2;
+  const float furthest = isInView ? (display.Size().x - rect.Size().x) / 2 : std::abs(below.x);
+  const float x = Clamp(below.x, -furthest, furthest);  // so that the mark can be read whole
+  rect.SetOffset({x, below.y});
+  tail->SetOffset({below.x - x, 0});
 }
 
 void Losses::AddFields(Fields& fields) {

@@ -11,6 +11,7 @@ class ISingleSoundPlayer;
 }  // namespace warfleet
 namespace warfleet::ui {
 class ErrorMessageHandler;
+class Rect;
 class Text;
 }  // namespace warfleet::ui
 
@@ -33,6 +34,7 @@ class LossMark final : public Component {
 
  private:
   ui::Text* word = nullptr;
+  ui::Rect* tail = nullptr;
   float seconds = 8;
   Vector2 _place;
 };
