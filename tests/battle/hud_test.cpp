@@ -1086,6 +1086,9 @@ TEST_P(HudTest, HelpHoldsTheViewUntilItIsClosed) {
   help.TriggerClick();
   EXPECT_TRUE(navigation.NavigationFilter.IsMatch());
   EXPECT_FALSE(navigation.SwipeFilter.IsMatch());  // as it was
+  help.TriggerClick();
+  hud->GameObject().Get<InformatorDismisser>().OnPointer({.kind = Kind::Click});  // on the sea
+  EXPECT_TRUE(navigation.NavigationFilter.IsMatch());
 }
 
 TEST_P(HudTest, HelpPutsItsLabelRightAboveTheDetails) {

@@ -289,6 +289,8 @@ void Hud::ConnectHelp(const Args& args) {
   helpButton->Initialise(_battle->Factories().Sound().UISoundPlayer(), *_helpLabelManager);
   // The tutorial explains the display step by step, and a help label could cover what is being highlighted.
   helpButton->GameObject().SetActive(!IsTutorial());
+  Listen(args.uiManager.SelectionChanged(),
+         [this] { _helpLabelManager->HideHelpLabels(); });  // also on a press on the sea
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
     explanation->MakeRoomForLabel(isHelpShown.Value());
