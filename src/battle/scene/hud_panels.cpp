@@ -122,13 +122,14 @@ void DronesPanel::ShowFrame(float) {
   numOfFreeDrones->SetColour(areIdle ? ui::DarkInk : ui::Brass);
 }
 
-// The pause button isn't always shown. It needs a part of the panel's place, so the icon gives way.
+// The pause button isn't always shown. It needs a part of the panel's place, so the icon shrinks.
 void DronesPanel::MakeRoomForPauseButton() {
   const bool isBesideButton = pauseButton->IsActiveInScene();
-  if (icon->IsActive() != isBesideButton) return;
-  constexpr float usualWidth = 322, widthBesideButton = 244;
-  icon->SetActive(!isBesideButton);
-  ui::Rect::Of(GameObject()).SetWidth(isBesideButton ? widthBesideButton : usualWidth);
+  const float width = isBesideButton ? 244 : 322, iconSize = isBesideButton ? 40 : 64;
+  ui::Rect& rect = ui::Rect::Of(GameObject());
+  if (rect.width == width) return;
+  rect.SetWidth(width);
+  icon->SetSize({iconSize, iconSize});
 }
 
 // ---------------------------------------------------------------- small panels

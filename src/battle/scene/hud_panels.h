@@ -94,7 +94,8 @@ class DronesPanel final : public HighlightablePanel {
   };
   void MakeRoomForPauseButton();
   ui::Text *numOfDrones = nullptr, *numOfFreeDrones = nullptr, *numOfRepairers = nullptr;
-  SceneObject *highlight = nullptr, *repairers = nullptr, *icon = nullptr, *pauseButton = nullptr;
+  SceneObject *highlight = nullptr, *repairers = nullptr, *pauseButton = nullptr;
+  ui::Rect* icon = nullptr;
   const ICruiser* _cruiser = nullptr;
   const IDroneManagerMonitor* _monitor = nullptr;
   Shown _shown;
