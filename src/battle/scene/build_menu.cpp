@@ -80,12 +80,13 @@ void BuildMenu::Initialise(const Args& args) {
   FitBackground();
 }
 
-// Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards follow them.
+// Shrinks the background to the unlocked categories, so that it hides less of the sea. The cards follow them, and leave
+// room for a fourth one, which is unlocked after the first battle and would otherwise move them.
 void BuildMenu::FitBackground() {
   const float margin = categories->left - ground->left;
   ground->SetWidth(categories->NaturalWidth() + 2 * margin);
   ui::Rect& cards = ui::Rect::Of(*menus);
-  cards.left = ground->width;
+  cards.left = std::max(cards.left, ground->width);
   cards.Changed();
 }
 
@@ -95,7 +96,7 @@ void BuildMenu::FitPanel() {
   const float margin = categories->left - ground->left;
   const float widthOfCards = ui::Rect::Of(*_currentMenu->object).NaturalWidth();
   const float widthOfDismissButton = ui::Rect::Of(*dismissButton).width;
-  const float width = ground->width + widthOfCards + gap + widthOfDismissButton + margin;
+  const float width = ui::Rect::Of(*menus).left + widthOfCards + gap + widthOfDismissButton + margin;
   ui::Rect::Of(selectorPanel->GameObject()).SetWidth(width);
 }
 
