@@ -164,11 +164,9 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
   destination->GameObject().SetActive(true);
   destination->OnPresenting();
   if (playDefaultMusic) _services->music.PlayScreensSceneMusic();
-}
-
-void ScreensSceneGod::GotoHubScreen() {
-  GoToScreen(hubScreen ? hubScreen : homeScreen);
-  if (std::exchange(s_isInvitationDue, false)) screens::OpenInvitation();
+  // Asks again whether it's due, because the player may have invited friends from the market in the meantime.
+  const bool mustInvite = destination == hubScreen && std::exchange(s_isInvitationDue, false);
+  if (mustInvite && screens::IsInvitationDue()) screens::OpenInvitation();
 }
 
 // Returns to the home screen or the harbour. If the trash screen was opened from somewhere else, it leads back to the

@@ -22,7 +22,7 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   void GoBack() override;
   void GoToLevelsScreen() override { GoToScreen(levelsScreen); }
   void GoToLoadoutScreen() override { GoToScreen(loadoutScreen); }
-  void GotoHubScreen() override;
+  void GotoHubScreen() override { GoToScreen(hubScreen ? hubScreen : homeScreen); }
   void GoToSettingsScreen() override { GoToScreen(settingsScreen); }
   void GoToChooseDifficultyScreen() override { GoToScreen(chooseDifficultyScreen); }
   void GoToSkirmishScreen() override { GoToScreen(skirmishScreen); }
