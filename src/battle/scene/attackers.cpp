@@ -73,7 +73,7 @@ void Attackers::ShowFrame(float deltaTime) {
 // figures. A player on the right has the marks on the left, above the button for heckles.
 size_t Attackers::CountPlaces() const {
   constexpr size_t maxMarks = 4;
-  constexpr float height = 130, gap = 6, topOfHeckleButton = 474;
+  constexpr float height = 130, gap = 6, topOfHeckleButton = 480;
   const ui::Rect& column = ui::Rect::Of(GameObject());
   const bool isAboveDetails = column.right == details->right;
   const float topOfDetails = details->GameObject().IsActive() ? details->bottom + details->Size().y : 0;
