@@ -50,9 +50,14 @@ TEST(UnlocksTest, EachVictoryBringsWhatItsRowsSay) {
   expect(Buildings::Rows());
   expect(Units::Rows());
   expect(Hulls::Rows());
-  const auto bring = [&brought](const std::string& victory, const Loot& loot) {
+  const auto game = data.CreateInitialGameModel();
+  const auto bring = [&brought, &game](const std::string& victory, const Loot& loot) {
     EXPECT_FALSE(loot.Items().empty()) << victory << " has no loot";
-    for (const auto& item : loot.Items()) EXPECT_TRUE(brought[victory].insert(item->ItemKey().PrefabName()).second);
+    for (const auto& item : loot.Items()) {
+      EXPECT_TRUE(brought[victory].insert(item->ItemKey().PrefabName()).second);
+      item->UnlockItem(*game);
+      EXPECT_TRUE(item->IsUnlocked(*game)) << item->ItemKey().PrefabName();
+    }
   };
   for (int level = 0; level <= data.LastLevelWithLoot(); ++level)
     bring("level " + std::to_string(level), data.GetLevelLoot(level));

@@ -273,6 +273,7 @@ TEST_F(OnlineTest, TheCloudRecordCarriesProgressToAnotherDevice) {
   game.AddBodykit(3);
   game.Bodykits[3]->isOwned = true;
   game.PlayerLoadout->SelectedBodykit = 3;
+  game.PlayerLoadout->CurrentCaptain = CaptainExoKey("CaptainExo007");
   game.PlayerName = "Ada";
   const SaveGameModel record = DeserializeGameModel(SerializeGameModel(SaveGameModel(game)));
   EXPECT_EQ(4, record._saveVersion);
@@ -285,6 +286,7 @@ TEST_F(OnlineTest, TheCloudRecordCarriesProgressToAnotherDevice) {
   EXPECT_EQ("Ada", other->PlayerName);
   EXPECT_EQ(1, other->NumOfLevelsCompleted());
   EXPECT_EQ(3, other->PlayerLoadout->SelectedBodykit);
+  EXPECT_EQ("CaptainExo007", other->PlayerLoadout->CurrentCaptain->PrefabName());
   EXPECT_EQ(game.PlayerLoadout->GetBuildingKeys(BuildingCategory::Factory).size(),
             other->PlayerLoadout->GetBuildingKeys(BuildingCategory::Factory).size());
   EXPECT_EQ(game.PlayerLoadout->CurrentHeckles, other->PlayerLoadout->CurrentHeckles);

@@ -89,6 +89,25 @@ TEST_F(SaveTest, WhatThePlayerDoesSurvivesARestart) {
       << "the loot of the last victory should stay locked until the results screen shows it";
 }
 
+// Version 1.0.0 saved this file after what the test above does. A renamed field or a renumbered level would cost
+// players their progress, although everything that is saved from then on would still be read.
+TEST_F(SaveTest, AGameOfVersion1IsStillRead) {
+  std::filesystem::copy_file(files::Assets() + "/../tests/data/first_game.wfms", file);
+  const auto provider = Start();
+  const GameModel& game = provider->GetGameModel();
+  EXPECT_THAT(game.CompletedLevels(),
+              testing::ElementsAre(CompletedLevel{1, Difficulty::Hard}, CompletedLevel{2, Difficulty::Harder}));
+  EXPECT_TRUE(game.IsSideQuestCompleted(9));
+  EXPECT_TRUE(game.IsBuildingUnlocked(Buildings::ShieldGenerator));
+  EXPECT_EQ(3'000'000'000, game.Coins);
+  EXPECT_EQ(279, game.GetHeckles().back());
+  EXPECT_EQ(Hulls::Raptor, game.PlayerLoadout->Hull);
+  EXPECT_EQ(std::vector{12}, game.PlayerLoadout->SelectedVariants);
+  EXPECT_EQ(keys::F7, game.Hotkeys->AttackRIB);
+  EXPECT_EQ(Hulls::Yeti, game.Skirmish->AICruiser);
+  EXPECT_EQ(0.25f, provider->GetSettingsManager().MasterVolume());
+}
+
 TEST_F(SaveTest, ADamagedFileIsKeptAndANewGameBegins) {
   Start();
   const auto size = std::filesystem::file_size(file);
@@ -263,6 +282,9 @@ TEST_F(SaveTest, OlderGamesAreCarriedOver) {
   old->AddUnlockedHull(Hulls::Yeti);
   old->PlayerName.clear();
   old->Coins = 77;
+  old->Credits = 5;
+  old->SetBattleWinScore(300);
+  old->LifetimeDestructionScore = 9000;
   old->PlayerLoadout->CurrentCaptain.reset();
   old->PlayerLoadout->CurrentHeckles.reset();
   old->PlayerLoadout->SelectedVariants.reset();
@@ -283,6 +305,9 @@ TEST_F(SaveTest, OlderGamesAreCarriedOver) {
   EXPECT_TRUE(game.HasAttemptedTutorial);
   EXPECT_EQ("Charlie", game.PlayerName);
   EXPECT_EQ(77, game.Coins);
+  EXPECT_EQ(5, game.Credits);
+  EXPECT_EQ(300, game.BattleWinScore());
+  EXPECT_EQ(9000, game.LifetimeDestructionScore);
   EXPECT_EQ("CaptainExo000", game.PlayerLoadout->CurrentCaptain->PrefabName());
   EXPECT_TRUE(game.PlayerLoadout->OwnsExo("CaptainExo000"));
   EXPECT_EQ((std::vector{0, 1, 2}), game.PlayerLoadout->CurrentHeckles);
