@@ -21,18 +21,16 @@ static std::string CodeOf(const Locale& locale) {
   return name.substr(start, name.size() - start - 1);
 }
 
-// Returns the locale for the device's language, or else the first one.
-static const Locale* FindDeviceLocale() {
-  const std::string& deviceLanguage = Device::Current().language;  // "de", "pt_BR"
-  const std::string code = deviceLanguage.substr(0, deviceLanguage.find_first_of("_-"));
-  for (const Locale& locale : Locales::Available()) {
-    if (CodeOf(locale) == code) return &locale;
+const Locale& Locales::ForDevice(const std::string& language) {
+  const std::string code = language.substr(0, language.find_first_of("_-"));
+  for (const Locale& locale : Available()) {
+    if (CodeOf(locale) == code) return locale;
   }
-  return &Locales::Available().front();
+  return Available().front();
 }
 
 static const Locale*& SelectedLocale() {
-  static const Locale* selected = FindDeviceLocale();
+  static const Locale* selected = &Locales::ForDevice(Device::Current().language);
   return selected;
 }
 

@@ -24,7 +24,8 @@ struct Locale {
 class Locales {
  public:
   static const std::vector<Locale>& Available();
-  static const Locale& Selected();  // by default the device's language, or else English
+  static const Locale& ForDevice(const std::string& language);  // "de", "pt_BR"; English if there is no such locale
+  static const Locale& Selected();                              // by default the device's language, or else English
   static void Select(const Locale& locale);
   static bool IsEnglish();
 };

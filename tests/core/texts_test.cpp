@@ -33,6 +33,12 @@ TEST(TextsTest, ThingsOfAKindHaveNamesOfTheirOwn) {
   }
 }
 
+TEST(TextsTest, TheFirstStartIsInTheDevicesLanguage) {
+  for (const auto& [device, name] :
+       {std::pair{"ar", "Arabic"}, {"ar_EG", "Arabic"}, {"en-GB", "English"}, {"tlh", "English"}})
+    EXPECT_EQ(name, Locales::ForDevice(device).name) << device;
+}
+
 TEST(TextsTest, EnglishNamesAndDescribesAllThatCanBeOwned) {
   const Locale& english = Locales::Available().front();
   const LocTable common(english, "Common");
