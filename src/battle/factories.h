@@ -9,7 +9,6 @@ class CaptainExo;
 class IDeferrerProvider;
 class ISettingsManager;
 class ISingleSoundPlayer;
-class ISoundFetcher;
 class ISoundPlayer;
 class IPrioritisedSoundPlayer;
 template <class TPoolable, class TArgs>
@@ -90,14 +89,12 @@ class IPoolProviders {
 class ISoundFactoryProvider {
  public:
   void Initialise(const BattleContext& context, IPrefabFactory& prefabFactory);
-  ISoundFetcher& SoundFetcher() const { return *_soundFetcher; }
   ISoundPlayer& SoundPlayer() const { return *_soundPlayer; }
   IPrioritisedSoundPlayer& PrioritisedSoundPlayer() const { return *_prioritisedSoundPlayer; }
   IPrioritisedSoundPlayer& DummySoundPlayer() const { return *_dummySoundPlayer; }
   ISingleSoundPlayer& UISoundPlayer() const { return *_uiSoundPlayer; }
 
  private:
-  ISoundFetcher* _soundFetcher = nullptr;
   ISoundPlayer* _soundPlayer = nullptr;
   IPrioritisedSoundPlayer* _prioritisedSoundPlayer = nullptr;
   IPrioritisedSoundPlayer* _dummySoundPlayer = nullptr;

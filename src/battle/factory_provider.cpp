@@ -64,7 +64,6 @@ void IPoolProviders::Initialise(IFactoryProvider& factoryProvider, IUIManager& u
 void ISoundFactoryProvider::Initialise(const BattleContext& context, IPrefabFactory& prefabFactory) {
   Scene& scene = context.scene;
   auto& soundFetcher = scene.Make<warfleet::SoundFetcher>();
-  _soundFetcher = &soundFetcher;
 
   const int maxSoundsAtOnce = context.rules.combat.maxSoundsAtOnce;
   auto& audioSourcePool = MakeAudioSourcePool(scene, prefabFactory);
