@@ -4,6 +4,7 @@
 
 #include "battle/scene/battle_audio.h"
 #include "core/fetchers.h"
+#include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
@@ -98,7 +99,7 @@ class DangerTest : public testing::Test {
                 playerHealth, opponentHealth) {}
   bool IsInDanger() const { return monitor.IsInDanger().Value(); }
 
-  TestBattle battle;
+  TestBattle battle{{.isRich = true, .isTurbo = true}};
   HealthThresholdMonitor playerHealth, opponentHealth;
   DangerMonitor monitor;
 };
@@ -125,6 +126,23 @@ TEST_F(DangerTest, LastsUntilTheCruiserIsRepaired) {
   EXPECT_TRUE(IsInDanger());
   player.RepairCommand().Execute(0.1f * player.MaxHealth());
   EXPECT_FALSE(IsInDanger());
+}
+
+// Scenes ask for their music without knowing whether it is still playing, for example after a battle that was left.
+TEST(MusicPlayerTest, ATrackBeginsAgainOnlyAfterAStop) {
+  struct Player final : ISingleSoundPlayer {
+    bool IsPlayingSound() const override { return false; }
+    void PlaySound(const SoundKey&, bool) override { ++started; }
+    void PlaySound(const AudioClip&, bool) override {}
+    void Stop() override {}
+    int started = 0;
+  } player;
+  MusicPlayer music(player);
+  for (int again = 0; again < 2; ++again) music.PlayScreensSceneMusic();
+  EXPECT_EQ(1, player.started);
+  music.Stop();
+  music.PlayScreensSceneMusic();
+  EXPECT_EQ(2, player.started);
 }
 
 TEST(LayeredMusicPlayerTest, TheSecondLayerFadesInAndOut) {

@@ -143,18 +143,21 @@ float Hear(Scene& scene, double seconds, float highestStep = 1) {
 
 TEST_F(AudioTest, WhatPlaysForLongGoesOnWithAnotherSoundCard) {
   Audio& audio = Audio::Device();
-  audio.OpenForRecording();
-  source.clip = clips::Find("Engines/Frigate");
   source.looping = true;
-  source.Play();
-  const float before = Hear(scene, 1);
-  audio.Close();
-  scene.Run(0.1);
-  audio.OpenForRecording();
-  EXPECT_NEAR(before, Hear(scene, 1), before / 4);
-  EXPECT_GT(before, 0);
-  source.Stop();
-  audio.Close();
+  for (const char* const name : {"Engines/Frigate", "Music/zarro-base"}) {  // music is read while it plays
+    audio.OpenForRecording();
+    source.clip = clips::Find(name);
+    source.Play();
+    const float before = Hear(scene, 1);
+    audio.Close();
+    scene.Run(0.1);
+    audio.OpenForRecording();
+    const float after = Hear(scene, 1);
+    EXPECT_NEAR(before, after, before / 4) << name;
+    EXPECT_GT(before, 0) << name;
+    source.Stop();
+    audio.Close();
+  }
 }
 
 // The file ends where its first samples should begin, as after an interrupted download.
