@@ -165,6 +165,20 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   EXPECT_EQ("beaten", match.toGuest->Reason());
 }
 
+// The service forgets a match after 70 s, unless it notices every 10 s that the match is still running.
+TEST(LongMatchTest, GoesOnWhenItsServiceIsKilled) {
+  TestService service;
+  Pair match(service);
+  service.Change("allocations SET expires = expires - 40000");
+  RunUntil([&] { return match.guest->GetState() != Link::State::Open; }, 13000);
+  service.Change("allocations SET expires = expires - 40000");
+  service.Restart();
+  ASSERT_TRUE(match.CanTalk()) << match.guest->Reason();
+  match.guest.reset();
+  EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState() == Link::State::Left; }));
+  EXPECT_EQ("The player has left.", match.toGuest->Reason());
+}
+
 TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   TestService service;
   Pair match(service);

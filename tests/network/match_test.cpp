@@ -128,7 +128,9 @@ TEST(MatchTest, BothDevicesLookAlike) {
   }
   EXPECT_EQ("", look.Lasting());
   EXPECT_EQ("", sound.Differences());
+  std::set<std::string> kinds;
   for (const auto& [name, times] : sound.Heard()) {
+    kinds.insert(name.substr(0, name.find('/')));
     const size_t host = times[0].size(), guest = times[1].size();
     const bool isForOneSide = name.starts_with("Completed/") || name.starts_with("Placement/") ||
                               name.ends_with("focusing") || name.ends_with("all-focused") ||
@@ -137,6 +139,8 @@ TEST(MatchTest, BothDevicesLookAlike) {
     // Some announcements are skipped while another one is playing.
     if (name.starts_with("Completed/")) EXPECT_NEAR(host, guest, 3) << name;
   }
+  for (const char* const kind : {"Deaths", "Engines", "Firing", "Impacts", "Shields"})
+    EXPECT_TRUE(kinds.contains(kind)) << "neither device plays any sounds from " << kind;
 }
 
 // Records where wrecks meet the water, and how often each explosion, splash and sinking ship is seen.
@@ -375,6 +379,32 @@ TEST(MatchTest, BuildersAnswerAGuestAsTheyAnswerAHost) {
   }
   Audio::Device().onStart = nullptr;
   EXPECT_EQ((std::array{1, 1}), heard["Events/drones-all-focused"]);
+}
+
+// The host's device computes the battle, so an order that only the guest's own device follows changes nothing.
+TEST(MatchTest, AGuestsBuildersGoWhereTheyAreSent) {
+  TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
+  devices.Run(1);
+  battle::Battle& seen = devices.guest->GetBattle();
+  battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
+  const auto& prefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_TRUE(
+        commands.Construct(*seen.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    devices.Run(1);
+  }
+  battle::Cruiser& cruiser = devices.host->GetBattle().Of(Faction::Reds);
+  for (const size_t building : {0, 1, 0}) {
+    commands.ToggleDroneFocus(*seen.Mine().BuildingMonitor().AliveBuildings().at(building));
+    devices.Run(1);
+    EXPECT_EQ(cruiser.DroneManager().NumOfDrones(),
+              cruiser.BuildingMonitor().AliveBuildings().at(building)->DroneConsumer()->NumOfDrones());
+  }
+  cruiser.TakeDamage(cruiser.MaxHealth() / 2, nullptr);
+  devices.Run(1);
+  commands.ToggleRepairFocus(seen.Mine());
+  devices.Run(1);
+  EXPECT_LT(0, cruiser.RepairManager().GetDroneConsumer(cruiser).NumOfDrones()) << "nobody repairs the cruiser";
 }
 
 TEST(MatchTest, PicturesCatchUpAfterAStall) {
@@ -856,7 +886,10 @@ TEST(MatchTest, AGuestKnowsTheirScore) {
   devices.guest->Add<MatchTunnel>(*devices.guest, guests,
                                   MatchTunnel::Listeners{[](int, Faction) {}, [&] { isDecided = true; }, ignore});
   MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
+  const int64_t worthOfCruiser = guests.MaxWorthOf(Faction::Blues);
   PlayOn(devices, left, right, 3);
+  EXPECT_GT(guests.MaxWorthOf(Faction::Blues), worthOfCruiser)
+      << "in a long match, the guest should believe that more was destroyed than the cruiser is worth";
   hosts.AddDeadBuildable(Faction::Blues, TargetType::Ships, 70);
   hosts.AddDeadBuildable(Faction::Reds, TargetType::Ships, 30);
   devices.Run(0.5);
@@ -1072,11 +1105,14 @@ TEST(MatchTest, APlayerWhoNeverStopsHecklingIsIgnored) {
   MatchScore hosts(statistics, Difficulty::Normal), guests(statistics, Difficulty::Normal);
   int heard = 0;
   const MatchTunnel::Listeners listeners{[&heard](int, Faction) { ++heard; }, [] {}, [] {}};
-  devices.host->Add<MatchTunnel>(*devices.host, hosts, listeners);
+  MatchTunnel& host = devices.host->Add<MatchTunnel>(*devices.host, hosts, listeners);
   MatchTunnel& guest = devices.guest->Add<MatchTunnel>(*devices.guest, guests, listeners);
   for (int i = 0; i < 1000; ++i) guest.SendHeckle(1);
   devices.Run(0.5);
   EXPECT_EQ(6, heard) << "each device should show only three heckles of one player";
+  host.SendHeckle(1);
+  devices.Run(0.5);
+  EXPECT_EQ(8, heard);
 }
 
 // The other player's device would take so many buildings for a lie, and leave.

@@ -151,8 +151,14 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
     EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, slots})).size())
         << "only Eve's own lobby should be listed, because the other one is private";
 
+  Service().Change(R"(lobbies SET record = '{"newField": 1, ' || substr(record, 2))");
+  EXPECT_EQ("Ann's", Answer(bob->GetLobby(created.Id)).Name)
+      << "during an upgrade, the old service should read what the new one writes";
+
   // When the host leaves, the remaining player becomes the host.
   Answer(ann->RemovePlayer(created.Id, ann->PlayerId()));
+  EXPECT_EQ(1u, Answer(eve->QueryLobbies(query)).size())
+      << "a private lobby should not be listed if it has room either";
   EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(eve->JoinLobbyById(created.Id, {})))
       << "nobody should join a private lobby by its id";
   EXPECT_EQ(2u, Answer(eve->JoinLobbyByCode(created.LobbyCode, {})).Players.size());
@@ -246,7 +252,10 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   for (int again = 0; again < 2; ++again) EXPECT_EQ(2u, Answer(server->ApproveBackfill(places)).size());
 
   using enum MatchTicket::Assignment;
-  EXPECT_EQ(InProgress, Answer(ann->GetTicket(anns.Id)).Status);
+  for (int again = 0; again < 3; ++again) {
+    service.Change("tickets SET expires = expires - 3400 WHERE status = 0");
+    EXPECT_EQ(InProgress, Answer(ann->GetTicket(anns.Id)).Status) << "asking for a ticket should keep it alive";
+  }
   const MatchTicket found = Answer(bob->GetTicket(bobs.Id));
   EXPECT_EQ(Found, found.Status);
   EXPECT_EQ("127.0.0.1", found.Ip);

@@ -300,6 +300,7 @@ TEST(StrangersTest, FullLobbiesHideNoOthers) {
 TEST(StrangersTest, AllAddressesOfOneHomeCountAsOne) {
   const std::string home = online::NormalisedAddress("ipv6:%5B2001:db8:1:2::7%5D:4000");
   EXPECT_EQ(home, online::NormalisedAddress("2001:db8:1:2:ffff::9"));
+  EXPECT_EQ(home, online::NormalisedAddress(online::HostOf("[2001:db8:1:2::7]:4000")));
   EXPECT_NE(home, online::NormalisedAddress("2001:db8:1:3::7"));
   EXPECT_EQ("10.0.0.7", online::NormalisedAddress("ipv4:10.0.0.7:4000"));
   EXPECT_EQ("10.0.0.7", online::NormalisedAddress("ipv6:%5B::ffff:10.0.0.7%5D:4000"));
