@@ -210,6 +210,31 @@ TEST(FighterTest, TenDoAsMuchDamageASecondAsTheirCardsSay) {
   EXPECT_NEAR(promised, (intruder->MaxHealth() - intruder->Health()) / seconds, 0.5f * promised);
 }
 
+TEST(GunshipTest, HoversOverAShipUntilThatIsDestroyed) {
+  Sky sky;
+  IFactory& factory = sky.battle.Produce(Units::AttackBoat, Faction::Reds);
+  IUnit* boat = nullptr;
+  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
+    boat = &args.CompletedUnit;
+    factory.StopBuildingUnit();
+  });
+  while (!boat) sky.battle.Run(0.1);
+  boat->ApplyVariantStats({.max_health = 100});
+  AircraftController& gunship = sky.Launch(Units::Gunship, {0, 12});
+  const auto farthestFromBoat = [&] {
+    float farthest = 0;
+    for (int second = 0; second < 20; ++second) {
+      sky.battle.Run(1);
+      farthest = std::max(farthest, std::abs(gunship.Position().x - boat->Position().x));
+    }
+    return farthest;
+  };
+  farthestFromBoat();  // on its way there
+  EXPECT_LT(farthestFromBoat(), 5);
+  boat->Destroy();
+  EXPECT_GT(farthestFromBoat(), 15);
+}
+
 TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
   Sky sky;
   AircraftController& first = sky.Launch(Units::Bomber, {0, 15});

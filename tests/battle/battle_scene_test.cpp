@@ -103,6 +103,19 @@ TEST_F(BattleSceneTest, WarningsThatCouldNotBeSpokenFollowAtALaterHit) {
             heard);
 }
 
+TEST_F(BattleSceneTest, ButtonsShowEitherCruiserOrBoth) {
+  const Camera& camera = *Camera::Main(hud->GetScene());
+  const SceneObject& buttons = hud->GetScene().FindObject("Navigation")->Child("Buttons");
+  const auto press = [&](const char* button) {
+    ui::Click(buttons.Child(button));
+    PlayFor(3);
+    return camera.GameObject().at.x;
+  };
+  EXPECT_GT(press("EnemyCruiser"), 10);
+  EXPECT_LT(press("PlayerCruiser"), -10);
+  EXPECT_NEAR(0, press("Overview"), 5);
+}
+
 TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   const SceneObject& camera = Camera::Main(hud->GetScene())->GameObject();
   Press("C");

@@ -25,6 +25,7 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
   TestBattle battle;
   const int before = battle.player->DroneManager().NumOfDrones();
   IBuilding& station = battle.Start(Buildings::DroneStation);
+  const SpriteRenderer& picture = station.GameObject().GetBelow<SpriteRenderer>();
   EXPECT_EQ(BuildableState::InProgress, station.GetBuildableState());
   EXPECT_EQ(1, station.Health());
   EXPECT_EQ(before, station.DroneConsumer()->NumOfDrones());
@@ -32,9 +33,11 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
   const float expected = station.CostInDroneS() / (2 * before);
   battle.Run(expected * 0.5f);
   EXPECT_NEAR(0.5f, station.BuildProgress(), 0.03f);
+  EXPECT_NEAR(0.5f, picture.built, 0.03f);
   station.TakeDamage(0.2f * station.MaxHealth(), nullptr);
   battle.Run(expected * 0.55f);
   EXPECT_EQ(BuildableState::Completed, station.GetBuildableState());
+  EXPECT_EQ(1, picture.built);
   EXPECT_EQ(before + 2, battle.player->DroneManager().NumOfDrones());
   EXPECT_LT(station.Health(), station.MaxHealth()) << "damage taken during construction should remain";
   battle.Run(30);

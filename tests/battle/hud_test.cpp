@@ -229,7 +229,7 @@ TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   EXPECT_TRUE(IsPale(Card("AttackBoat")));  // no factory is selected yet
   Card("EngineeringBay").TriggerClick();
   ASSERT_FALSE(LitSlots().empty());
-  manager.ShowFactoryUnits(factory);
+  factory.GameObject().GetBelow<ClickHandlerWrapper>().OnPointer({Kind::Click, {}, {}, 0, 0, nullptr});
   EXPECT_TRUE(LitSlots().empty()) << "selecting a factory should deselect the building";
   EXPECT_FALSE(IsPale(Card("AttackBoat")));
   Card("AttackBoat").TriggerClick();
@@ -288,6 +288,8 @@ TEST_P(HudTest, ABuildingIsTakenDownByALongPressOnly) {
   press(0.9);
   EXPECT_TRUE(building.IsDestroyed());
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
+  EXPECT_TRUE(dynamic_cast<Component&>(hud->GetBuildMenu()).GameObject().Get<ui::CanvasGroup>().interactable)
+      << "the build menu should react again once the button is released";
 }
 
 TEST_P(HudTest, DetailsOfferWhatCanBeDone) {
@@ -693,16 +695,21 @@ TEST_P(HudTest, OneMenuIsOpenAtATime) {
   EXPECT_EQ(nullptr, menu.GetBuildingCategoryButton(BuildingCategory::Ultra));
   manager.SelectBuildingGroup(BuildingCategory::Ultra);
   EXPECT_EQ(ui::PanelState::Hidden, menu.SelectorPanel().TargetState());
+  manager.SelectBuildingGroup(BuildingCategory::Defence);
+  ui::Click(dynamic_cast<Component&>(menu).GameObject().Child("SelectorPanel/Dismiss"));
+  EXPECT_EQ(ui::PanelState::Hidden, menu.SelectorPanel().TargetState());
 }
 
 TEST_P(HudTest, AfterALookAtACardThePreviousSelectionReturns) {
   const ObservableValue<ITarget*>& shown = hud->ItemDetails().SelectedItem();
-  manager.ShowCruiserDetails(battle->Theirs());
   Component& card = dynamic_cast<Component&>(Card("AirFactory"));
-  card.OnPointer({Kind::Enter, {}, {}, 0, 0, nullptr});
-  EXPECT_NE(&battle->Theirs(), shown.Value());
-  card.OnPointer({Kind::Exit, {}, {}, 0, 0, nullptr});
-  EXPECT_EQ(&battle->Theirs(), shown.Value());
+  for (ITarget* const selected : std::initializer_list<ITarget*>{nullptr, &battle->Theirs()}) {
+    if (selected) manager.ShowCruiserDetails(battle->Theirs());
+    card.OnPointer({Kind::Enter, {}, {}, 0, 0, nullptr});
+    EXPECT_NE(selected, shown.Value());
+    card.OnPointer({Kind::Exit, {}, {}, 0, 0, nullptr});
+    EXPECT_EQ(selected, shown.Value());
+  }
   battle->Theirs().Destroy();
   EXPECT_EQ(nullptr, shown.Value());
   manager.ShowCruiserDetails(battle->Mine());

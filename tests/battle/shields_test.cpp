@@ -201,6 +201,16 @@ TEST(TacticalTest, ABoosterSpeedsUpWhatStandsBesideIt) {
   for (ISlot* slot : neighbours) EXPECT_EQ(0u, slot->BoostProviders().Count());
 }
 
+TEST(TacticalTest, AControlTowerSpeedsUpAircraftWhileItStands) {
+  TestBattle battle(Quick());
+  const BoostProviders& boosts =
+      battle.player->CruiserSpecificFactories().GlobalBoostProviders().AircraftBoostProviders;
+  IBuilding& tower = battle.Build(Buildings::ControlTower);
+  EXPECT_EQ(1u, boosts.Count());
+  tower.Destroy();
+  EXPECT_EQ(0u, boosts.Count());
+}
+
 TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   TestBattle battle(Quick());
   battle.Build(Buildings::ShieldGenerator);
