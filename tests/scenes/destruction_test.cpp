@@ -88,19 +88,35 @@ TEST(DestructionSceneTest, TheRewardIsShownBeforeThePlayerCanGoOn) {
   BeginAnew();
 }
 
-// In a free arena there is no entry fee to mention, but the player must be told all the same.
-TEST(DestructionSceneTest, APlayerWhoseDeviceSleptIsToldThatTheBattleWentOn) {
-  for (const int entry : {0, 100}) {
-    BeginAnew().LastMatchReward = {.entryCoins = entry, .notorietyGained = -15, .hasSlept = true};
+// The money and the notoriety have already changed, so the player learns only here what a match has brought.
+TEST(DestructionSceneTest, TellsThePlayerHowAMatchEndedAndWhatItBrought) {
+  const struct {
+    data::ApplicationModel::MatchReward match;
+    const char *title, *notoriety, *whyUnpaid;
+  } cases[] = {
+      {{.wasVictory = true, .counts = true, .coins = 1, .notorietyGained = 15}, "Victory!", "+15", nullptr},
+      {{.counts = true, .credits = 9, .entryCoins = 1, .notorietyGained = -15}, "Sunk!", "−15", nullptr},
+      {{.wasVictory = true}, "Victory!", "", "within a minute"},
+      {{.wasCutOff = true}, "Connection lost", "", "costs nothing"},
+      {{.notorietyGained = -15, .wasCutOff = true}, "Connection lost", "−15", "only notoriety"},
+      {{.entryCoins = 100, .notorietyGained = -15, .hasSlept = true}, "Sunk!", "−15", "your entry fee"},
+      {{.notorietyGained = -15, .hasSlept = true}, "Sunk!", "−15", "your opponent won"},
+  };
+  for (const auto& [match, title, notoriety, whyUnpaid] : cases) {
+    BeginAnew().LastMatchReward = match;
     battle::DestructionStatistics::Last().Reset(Difficulty::Normal, battle::Faction::Blues);
     battle::DestructionStatistics::Last().Set(battle::TargetType::PlayedTime, 0, 0, 300);
     Scene scene("Results");
     Templates::Fill(scene, "DestructionScene");
-    const SceneObject& foot = scene.FindObject("Display")->Child("Report/Foot");
+    const SceneObject& report = scene.FindObject("Display")->Child("Report");
+    const auto text = [&report](const char* place) { return report.Child(place).Get<ui::Text>().GetText(); };
     scene.Run(1.5);
-    foot.Child("Skip").Get<ui::CanvasGroupButton>().TriggerClick();
+    report.Child("Foot/Skip").Get<ui::CanvasGroupButton>().TriggerClick();
     scene.Run(0.2);
-    EXPECT_THAT(foot.Child("Unpaid/Text").Get<ui::Text>().GetText(), testing::HasSubstr("went on without you"));
+    EXPECT_EQ(title, text("Title/Label"));
+    EXPECT_EQ(notoriety, text("Ledger/Rank/Notoriety/Gained"));
+    EXPECT_EQ(!whyUnpaid, report.Child("Foot/Rewards").IsActive());
+    if (whyUnpaid) EXPECT_THAT(text("Foot/Unpaid/Text"), testing::HasSubstr(whyUnpaid));
   }
   BeginAnew();
 }

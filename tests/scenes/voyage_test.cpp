@@ -65,6 +65,13 @@ class VoyageTest : public testing::Test {
   }
 };
 
+// The player has won level 1, but closed the game before the results.
+TEST_F(VoyageTest, TheMenusHandOverTheLootOfAVictoryWhoseResultsWereNotSeen) {
+  ASSERT_TRUE(Reach("ScreensScene"));
+  for (const auto& item : data::StaticData().GetLevelLoot(1).Items())
+    EXPECT_TRUE(item->IsUnlocked(Game())) << item->ItemKey().PrefabName();
+}
+
 TEST_F(VoyageTest, LeadsIntoABattleAndHomeWithTheSpoils) {
   log::Recorder log;
   ASSERT_TRUE(Press("DefaultLayout/Continue"));
@@ -168,6 +175,16 @@ TEST_F(VoyageTest, AfterAChaptersPictureBackLeadsToTheScreenBeforeIt) {
   EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
 }
 
+TEST_F(VoyageTest, TheLoadingScreenMakesWayForEveryPartOfTheStory) {
+  ASSERT_TRUE(Reach("ScreensScene"));
+  for (const char* const scene : {"StageInterstitialScene", "HuntressCutscene", "LonelyCreditsScene"}) {
+    ISceneNavigator::Current().GoToScene(scene, true);
+    ASSERT_TRUE(Reach(scene));
+    PlayFor(1);
+    EXPECT_FALSE(Scenes::Current().FindObject("Loading")) << scene;
+  }
+}
+
 // A coin battle is fought against the computer when no opponent is found.
 TEST_F(VoyageTest, ALostCoinBattleLeadsToTheHarbourWithTheOfferToRetry) {
   ASSERT_TRUE(Reach("ScreensScene"));
@@ -248,7 +265,7 @@ class FirstVoyageTest : public VoyageTest {
   FirstVoyageTest() : VoyageTest(true) {}
 };
 
-TEST_F(FirstVoyageTest, ASkippedTutorialIsNotCelebrated) {
+TEST_F(FirstVoyageTest, ASkippedTutorialIsNeitherCelebratedNorRepeated) {
   ASSERT_TRUE(Press("FirstTimeLayout/Play"));
   ASSERT_TRUE(Reach("BattleScene"));
   ASSERT_TRUE(Press("Menu/Open"));
@@ -258,6 +275,14 @@ TEST_F(FirstVoyageTest, ASkippedTutorialIsNotCelebrated) {
   const SceneObject& screen = *Scenes::Current().FindObject("PostBattleScreen");
   EXPECT_FALSE(screen.Child("Triumph/Fireworks").IsActiveInScene());
   EXPECT_FALSE(screen.Child("Triumph/Ships/Beaten").IsActiveInScene());
+
+  // As if the player had closed the game here.
+  Scenes::Current().RemoveAll();
+  Scenes::Current().Frame(0);
+  data::ApplicationModelProvider::Reset();
+  Scenes::Current().Load("LandingScene");
+  ASSERT_TRUE(Press("FirstTimeNonTutorial/Play"));
+  EXPECT_TRUE(Scenes::Current().FindObject("ChooseDifficultyScreen")) << "the tutorial should not begin again";
 }
 
 // The tutorial itself is played to its end elsewhere.

@@ -196,6 +196,10 @@ TEST_F(KeysTest, AKeyIsChangedWithKeysAlone) {
   settings.ListenForKeys(&row);
   ui::Click(settings.GameObject().Child("Back"));
   EXPECT_TRUE(ui::MessageBoxBig::Current()->IsOpen()) << "Back should work even while a key is being assigned";
+  ui::Click(settings.GameObject().Child("Save"));
+  data::ApplicationModelProvider::Reset();
+  const data::GameModel& saved = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  EXPECT_EQ(KeyNamed("P"), saved.Hotkeys->PlayerCruiser);
 }
 
 TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {

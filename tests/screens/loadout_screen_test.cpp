@@ -42,6 +42,14 @@ TEST_F(LoadoutScreenTest, TheLastShipStaysAboard) {
   EXPECT_EQ(before, loadout.GetUnitKeys(UnitCategory::Naval).size());
 }
 
+TEST_F(LoadoutScreenTest, OneOfTwoShipsGoesAshore) {
+  const data::UnitKey& second = data::StaticPrefabKeys::Units::Frigate;
+  game.AddUnlockedUnit(second);
+  loadout.AddUnit(second);
+  Open(ItemType::Ship).ToggleSelected();
+  EXPECT_EQ(1u, loadout.GetUnitKeys(UnitCategory::Naval).size());
+}
+
 TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   game.AddUnlockedHull(data::StaticPrefabKeys::Hulls::Raptor);
   game.AddUnlockedHull(data::StaticPrefabKeys::Hulls::Eagle);

@@ -57,6 +57,15 @@ TEST_F(PostBattleScreenTest, AFirstVictoryIsWrittenDownAndItsLootIsSafeBeforeThe
   EXPECT_TRUE(IsShown("UnlockedItems/Item1"));
 }
 
+TEST_F(PostBattleScreenTest, ALostSideQuestIsTriedAgain) {
+  OpenAfter(GameMode::SideQuest, 3, false);
+  ui::Click(screen->Child("Foot/Buttons/Retry"));
+  scene.Run(0.5);
+  EXPECT_EQ(GameMode::SideQuest, application.Mode);
+  EXPECT_EQ(3, application.SelectedSideQuestID());
+  EXPECT_TRUE(scene.FindObject("TrashScreen")->IsActiveInScene());
+}
+
 // A tap skips the animation at any moment, and what it skipped must not play later.
 TEST_F(PostBattleScreenTest, ATapSkipsTheOpeningOfTheChest) {
   OpenAfter(GameMode::Campaign, 1, true);

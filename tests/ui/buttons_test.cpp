@@ -81,6 +81,16 @@ TEST_F(ButtonsTest, ACommandThatCannotBeExecutedHidesItsButton) {
   EXPECT_TRUE(button.GameObject().IsActive());
 }
 
+TEST_F(ButtonsTest, AreOnlyEnabledWhileTheirFilterPermitsIt) {
+  BroadcastingFilter filter(false);
+  CanvasGroupButton& button = Make<CanvasGroupButton>();
+  button.Initialise(player, nullptr);
+  const FilterToggler toggler(filter, {&button});
+  EXPECT_FALSE(button.IsActiveAndEnabled());
+  filter.SetIsMatch(true);
+  EXPECT_TRUE(button.IsActiveAndEnabled());
+}
+
 TEST_F(ButtonsTest, APanelSlidesWhileTheBattleStandsStill) {
   SlidingPanel& panel = canvas.AddChild("Panel").Add<SlidingPanel>();
   panel.Initialise();

@@ -38,7 +38,9 @@ TEST_F(ResolutionTest, EachOfTheListCanBeChosenAfterAnyOther) {
 }
 
 TEST_F(ResolutionTest, TheSavedOneReturnsEvenIfTheListHasBecomeShorter) {
+  EXPECT_FALSE(editor.HasChanges());
   list.Select(1);
+  EXPECT_TRUE(editor.HasChanges());
   editor.Save();
   list.Select(static_cast<int>(list.Options().size()) - 1);
   editor.Reset();
