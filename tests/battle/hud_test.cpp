@@ -457,8 +457,14 @@ TEST_P(HudTest, APressThatJustMissesALitSlotIsMeantForIt) {
   EXPECT_FALSE(press(sky, bow + Vector2{0, 9}));
 
   Card("NavalFactory").TriggerClick();
-  cruiser.OnPointer({.kind = Kind::Click, .position = view.WorldToScreen(bow - Vector2{0, 1}), .pointer = 1});
+  const Vector2 below = view.WorldToScreen(bow - Vector2{0, 1});
+  cruiser.OnPointer({.kind = Kind::Click, .position = below, .pointer = 1});
   EXPECT_FALSE(slot.IsFree());
+
+  int clicks = 0;
+  const Subscription clicked = slot.Clicked().Subscribe([&clicks] { ++clicks; });
+  ui::PointerRouter::Instance().Route({{PointerChange::Kind::Down, below, 1}, {PointerChange::Kind::Up, below, 1}});
+  EXPECT_EQ(1, clicks) << "a hasty second press would build at the next slot";
 }
 
 TEST_P(HudTest, SaysThatNoPlaceIsFree) {

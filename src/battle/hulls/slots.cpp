@@ -135,6 +135,10 @@ bool Slot::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click) return false;
   const bool isOffered = IsVisible();  // a hidden slot passes the click on to the cruiser
   if (isOffered && !HasOutline()) _parentCruiser->Commands().Construct(*this);  // ignores repeated taps
+  const bool isFinger = event.pointer != PointerChange::Mouse;
+  constexpr float secondsToIgnore = 0.5f;  // otherwise, a hasty second tap could build at the next slot
+  if (isOffered && isFinger)
+    ui::PointerRouter::Instance().AwaitSecondClick(GameObject(), event.position, secondsToIgnore);
   _clicked.Raise();
   return isOffered;
 }
