@@ -276,6 +276,19 @@ TEST_F(InterfaceTest, ASwipeMayBeginOnAPanelButNotOnADialog) {
   EXPECT_EQ("", swipe());
 }
 
+TEST_F(InterfaceTest, AFingerThatRestsDuringAPinchClicksNothing) {
+  SceneObject& sea = scene.AddObject("Sea");
+  sea.Add<PointerBackground>();
+  Ear& ear = sea.Add<Ear>();
+  ear.takes += "BeginDrag";
+  using Change = PointerChange::Kind;
+  PointerRouter& router = PointerRouter::Instance();
+  router.Route({{Change::Down, {500, 500}, 1}, {Change::Down, {700, 500}, 2}});
+  router.Route({{Change::Move, {900, 500}, 2}});
+  router.Route({{Change::Up, {900, 500}, 2}, {Change::Up, {500, 500}, 1}});
+  EXPECT_EQ(std::string::npos, ear.heard.find("Click")) << ear.heard;
+}
+
 TEST_F(InterfaceTest, ElementsUnderADragKnowWhatIsDragged) {
   Rect& card = Add(*canvas, "Card", 0, 0, 100, 100);
   Rect& slot = Add(*canvas, "Slot", 500, 0, 100, 100);

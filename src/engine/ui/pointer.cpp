@@ -413,6 +413,12 @@ void PointerRouter::CancelClick(int pointer) {
   if (found != _pointers.end()) found->second.press.mayBecomeClick = false;
 }
 
+void PointerRouter::CancelClicksInWorld() {
+  for (auto& [id, pointer] : _pointers) {
+    if (!pointer.press.isOnInterface) pointer.press.mayBecomeClick = false;
+  }
+}
+
 void PointerRouter::AwaitSecondClick(SceneObject& object, Vector2 position, double seconds) {
   _awaitedClick = {&object, position, object.GetScene().GetClock().UnscaledTime() + seconds};
 }
@@ -551,7 +557,10 @@ void PointerRouter::BeginDrag(int id, Pointer& pointer) {
   const Vector2 moved = pointer.position - press.start;
   const PointerEvent event{Kind::BeginDrag, press.start, moved, id, press.button};
   SceneObject* dragged = SendUpwards(press.hit.Get(), event);
-  if (!dragged && press.AllowsSwipe()) dragged = SendToBackground(event);
+  if (!dragged && press.AllowsSwipe()) {
+    dragged = SendToBackground(event);
+    if (dragged) CancelClicksInWorld();  // when players pinch, one finger often rests
+  }
   pointer.dragged = dragged;
 
   // The object under a swipe is released without a click. One that is dragged itself, such as a slider, stays pressed.

@@ -13,6 +13,7 @@
 //   has a curtain that covers everything behind it.
 // - Drop goes to the object under the pointer when a drag ends, before the dragged object gets the EndDrag.
 // - A finger that narrowly misses a small button still presses it.
+// - A finger that rests on the world while another one swipes belongs to a pinch, and clicks nothing.
 // - The second press of a double click hits the same object as the first, even if the view has moved in between.
 #pragma once
 
@@ -103,6 +104,7 @@ class PointerRouter final : public IPointerRouter {
   void Aim(int id, Pointer& pointer, Vector2 touch);
   void Move(int id, Pointer& pointer, Vector2 position);
   void BeginDrag(int id, Pointer& pointer);
+  void CancelClicksInWorld();
   void Down(int id, Pointer& pointer, const PointerChange& change);
   void SendPress(const PointerEvent& down, Press& press);
   void Drop(int id, Pointer& pointer, SceneObject* target);
