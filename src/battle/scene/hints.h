@@ -39,11 +39,12 @@ class IHintDisplayer {
   virtual void HideAllHints() = 0;
 };
 
-// Hints that aren't urgent wait while details are open, because both together would cover half of the battle.
+// Hints that aren't urgent wait while an item is selected, because hint and details together would cover half of the
+// battle, and because a hint could move the slots while the player is building.
 class HintDisplayer final : public IHintDisplayer, public Listener, public TaskOwner {
  public:
-  // `describedItem` is the one whose details are open, or null. `readHints` stores across battles which hints the
-  // player has read. Null: nothing is stored.
+  // `describedItem` is the selected one, or null. `readHints` stores across battles which hints the player has read.
+  // Null: nothing is stored.
   HintDisplayer(IExplanationPanel& explanationPanel, const ObservableValue<ITarget*>& describedItem, Scene& scene,
                 Preferences* readHints);
   void ShowHint(const std::string& key) override;
