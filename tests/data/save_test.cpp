@@ -89,22 +89,34 @@ TEST_F(SaveTest, WhatThePlayerDoesSurvivesARestart) {
       << "the loot of the last victory should stay locked until the results screen shows it";
 }
 
-// Version 1.0.0 saved this file after what the test above does. A renamed field or a renumbered level would cost
+// Version 1.0.0 saved this game, whose player had won eight levels. A renamed field or a renumbered level would cost
 // players their progress, although everything that is saved from then on would still be read.
 TEST_F(SaveTest, AGameOfVersion1IsStillRead) {
   std::filesystem::copy_file(files::Assets() + "/../tests/data/first_game.wfms", file);
   const auto provider = Start();
   const GameModel& game = provider->GetGameModel();
-  EXPECT_THAT(game.CompletedLevels(),
-              testing::ElementsAre(CompletedLevel{1, Difficulty::Hard}, CompletedLevel{2, Difficulty::Harder}));
+  EXPECT_TRUE(game.HasAttemptedTutorial);
+  ASSERT_EQ(8, game.NumOfLevelsCompleted());
+  EXPECT_EQ((CompletedLevel{8, Difficulty::Hard}), game.CompletedLevels().back());
   EXPECT_TRUE(game.IsSideQuestCompleted(9));
-  EXPECT_TRUE(game.IsBuildingUnlocked(Buildings::ShieldGenerator));
-  EXPECT_EQ(3'000'000'000, game.Coins);
-  EXPECT_EQ(279, game.GetHeckles().back());
-  EXPECT_EQ(Hulls::Raptor, game.PlayerLoadout->Hull);
-  EXPECT_EQ(std::vector{12}, game.PlayerLoadout->SelectedVariants);
+  EXPECT_TRUE(game.IsHullUnlocked(Hulls::Bullshark));
+  EXPECT_TRUE(game.IsBuildingUnlocked(Buildings::Railgun));
+  EXPECT_TRUE(game.IsUnitUnlocked(Units::StratBomber));
+  EXPECT_EQ("Ada", game.PlayerName);
+  EXPECT_EQ(45, game.Coins);
+  EXPECT_EQ(5200, game.Credits);
+  EXPECT_EQ(8'500'000, game.LifetimeDestructionScore);
+  EXPECT_EQ((std::vector{0, 7}), game.GetExos());
+  EXPECT_EQ((std::vector{54, 159, 272, 279}), game.GetHeckles());
+  EXPECT_EQ(std::vector{3}, game.GetBodykits());
+  EXPECT_EQ(std::vector{12}, game.GetVariants());
+  const Loadout& loadout = *game.PlayerLoadout;
+  EXPECT_EQ(Hulls::Bullshark, loadout.Hull);
+  EXPECT_EQ("CaptainExo007", loadout.CaptainName());
+  EXPECT_EQ(3, loadout.SelectedBodykit);
+  EXPECT_EQ(std::vector{12}, loadout.SelectedVariants);
+  EXPECT_TRUE(loadout.IsUnitInList(UnitCategory::Aircraft, Units::StratBomber));
   EXPECT_EQ(keys::F7, game.Hotkeys->AttackRIB);
-  EXPECT_EQ(Hulls::Yeti, game.Skirmish->AICruiser);
   EXPECT_EQ(0.25f, provider->GetSettingsManager().MasterVolume());
 }
 
