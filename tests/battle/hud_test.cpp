@@ -709,8 +709,9 @@ TEST_P(HudTest, OneMenuIsOpenAtATime) {
 TEST_P(HudTest, AfterALookAtACardThePreviousSelectionReturns) {
   const ObservableValue<ITarget*>& shown = hud->ItemDetails().SelectedItem();
   Component& card = dynamic_cast<Component&>(Card("AirFactory"));
-  for (ITarget* const selected : std::initializer_list<ITarget*>{nullptr, &battle->Theirs()}) {
-    if (selected) manager.ShowCruiserDetails(battle->Theirs());
+  for (const bool isAnySelected : {false, true}) {
+    if (isAnySelected) manager.ShowCruiserDetails(battle->Theirs());
+    ITarget* const selected = shown.Value();
     card.OnPointer({Kind::Enter, {}, {}, 0, 0, nullptr});
     EXPECT_NE(selected, shown.Value());
     card.OnPointer({Kind::Exit, {}, {}, 0, 0, nullptr});

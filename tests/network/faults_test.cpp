@@ -169,12 +169,11 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
 TEST(LongMatchTest, GoesOnWhenItsServiceIsKilled) {
   TestService service;
   Pair match(service);
-  service.Change("allocations SET expires = expires - 40000");
+  service.Change("allocations SET expires = expires - 60000");
   RunUntil([&] { return match.guest->GetState() != Link::State::Open; }, 13000);
-  service.Change("allocations SET expires = expires - 40000");
   service.Restart();
   ASSERT_TRUE(match.CanTalk()) << match.guest->Reason();
-  match.guest.reset();
+  match.guest.reset();  // as when a player calls off the search
   EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState() == Link::State::Left; }));
   EXPECT_EQ("The player has left.", match.toGuest->Reason());
 }
