@@ -196,42 +196,30 @@ TEST(FighterTest, TenDoAsMuchDamageASecondAsTheirCardsSay) {
   float promised = 0;
   for (float x = 20; x < 30; ++x)
     promised += StatsOf(sky.Launch(Units::Fighter, {x, 12}, Faction::Reds), nullptr).airDamage;
-  IUnit* intruder = nullptr;
-  IFactory& factory = sky.battle.Produce(Units::Bomber);
-  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
-    intruder = &args.CompletedUnit;
-    factory.StopBuildingUnit();
-  });
-  while (!intruder) sky.battle.Run(0.1);
-  intruder->ApplyVariantStats({.max_health = 100});
-  while (intruder->Health() == intruder->MaxHealth()) sky.battle.Run(0.1);
+  IUnit& intruder = sky.battle.ProduceOne(Units::Bomber);
+  intruder.ApplyVariantStats({.max_health = 100});
+  while (intruder.Health() == intruder.MaxHealth()) sky.battle.Run(0.1);
   constexpr float seconds = 180;
   sky.battle.Run(seconds);
-  EXPECT_NEAR(promised, (intruder->MaxHealth() - intruder->Health()) / seconds, 0.5f * promised);
+  EXPECT_NEAR(promised, (intruder.MaxHealth() - intruder.Health()) / seconds, 0.5f * promised);
 }
 
 TEST(GunshipTest, HoversOverAShipUntilThatIsDestroyed) {
   Sky sky;
-  IFactory& factory = sky.battle.Produce(Units::AttackBoat, Faction::Reds);
-  IUnit* boat = nullptr;
-  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
-    boat = &args.CompletedUnit;
-    factory.StopBuildingUnit();
-  });
-  while (!boat) sky.battle.Run(0.1);
-  boat->ApplyVariantStats({.max_health = 100});
+  IUnit& boat = sky.battle.ProduceOne(Units::AttackBoat, Faction::Reds);
+  boat.ApplyVariantStats({.max_health = 100});
   AircraftController& gunship = sky.Launch(Units::Gunship, {0, 12});
   const auto farthestFromBoat = [&] {
     float farthest = 0;
     for (int second = 0; second < 20; ++second) {
       sky.battle.Run(1);
-      farthest = std::max(farthest, std::abs(gunship.Position().x - boat->Position().x));
+      farthest = std::max(farthest, std::abs(gunship.Position().x - boat.Position().x));
     }
     return farthest;
   };
   farthestFromBoat();  // on its way there
   EXPECT_LT(farthestFromBoat(), 5);
-  boat->Destroy();
+  boat.Destroy();
   EXPECT_GT(farthestFromBoat(), 15);
 }
 
@@ -313,14 +301,7 @@ TEST(KamikazeTest, AnEnemyAircraftTurnsAgainstItsOwnCruiser) {
 
 TEST(KamikazeTest, MissilesSpareAnAircraftThatHasChangedSides) {
   Sky sky;
-  IFactory& factory = sky.battle.Produce(Units::Bomber, Faction::Reds);
-  IUnit* bomber = nullptr;
-  const Subscription completed =
-      factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { bomber = &args.CompletedUnit; });
-  for (int i = 0; i < 300 && !bomber; ++i) sky.battle.Run(0.1);
-  ASSERT_TRUE(bomber);
-  factory.StopBuildingUnit();
-  auto& aircraft = dynamic_cast<AircraftController&>(*bomber);
+  auto& aircraft = dynamic_cast<AircraftController&>(sky.battle.ProduceOne(Units::Bomber, Faction::Reds));
   aircraft.SetPosition({0, 20});
   const auto huntedOnTheWay = [&] {
     const ProjectileController& missile =

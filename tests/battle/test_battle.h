@@ -48,6 +48,17 @@ class TestBattle {
     factory.StartBuildingUnit(battle->Factories().PrefabFactory().GetUnitWrapperPrefab(unit));
     return factory;
   }
+  // Builds a factory that produces a single unit, and returns that unit.
+  IUnit& ProduceOne(const data::UnitKey& unit, Faction faction = Faction::Blues) {
+    IFactory& factory = Produce(unit, faction);
+    IUnit* first = nullptr;
+    const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
+      first = &args.CompletedUnit;
+      factory.StopBuildingUnit();
+    });
+    while (!first) Run(0.1);
+    return *first;
+  }
   // Fires a projectile of the given building type for the player. `args` contains its position and velocity.
   ProjectileController& Shoot(const IPrefabKey& building, ProjectileKind kind, ProjectileActivationArgs args,
                               TargetTypes targets = {TargetType::Cruiser}) {

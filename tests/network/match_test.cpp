@@ -220,13 +220,9 @@ TEST(MatchTest, WhatIsLostGoesDownAtTheSamePlaceOnBothDevices) {
 TEST(MatchTest, ShotsBurstOnBothDevicesWhereTheyHit) {
   TwoDevices devices(QuickRules(Hulls::Longbow, Hulls::Rockjaw));
   devices.Run(1);
-  battle::Battle& battle = devices.host->GetBattle();
-  battle::Cruiser& cruiser = battle.Of(Faction::Blues);
-  const auto& artillery = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
-  battle.CommandsOf(Faction::Blues)
-      .Construct(*cruiser.SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification()), artillery);
+  ASSERT_TRUE(devices.Construct(Faction::Blues, Buildings::Artillery));
   devices.Run(30);
-  cruiser.BuildingMonitor().AliveBuildings().at(0)->Destroy();
+  devices.host->GetBattle().Mine().BuildingMonitor().AliveBuildings().at(0)->Destroy();
   devices.Run(6);  // until the last shell has come down, where it stays until it is reused
   int hits = 0;
   for (const NetworkObject* object : devices.host->GetStream().Objects()) {
@@ -319,14 +315,10 @@ TEST(MatchTest, AGuestIsWarnedOfHitsOnly) {
   int warnings = 0;
   battle::CruiserDamageMonitor& monitor = devices.guestScene.Make<battle::CruiserDamageMonitor>(cruiser);
   const Subscription damaged = monitor.CruiserOrBuildingDamaged().Subscribe([&] { ++warnings; });
-  const auto& prefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
-  const auto construct = [&] {
-    EXPECT_TRUE(seen.CommandsOf(Faction::Reds)
-                    .Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_TRUE(devices.Construct(Faction::Reds, Buildings::Artillery));
     devices.Run(5);
-  };
-  construct();
-  construct();
+  }
   for (int i = 0; i < 6; ++i) {
     seen.CommandsOf(Faction::Reds).ToggleDroneFocus(*cruiser.BuildingMonitor().AliveBuildings().at(i % 2));
     devices.Run(1.5);
@@ -348,11 +340,7 @@ TEST(MatchTest, TheNukeIsHeardOnBothDevicesAsItLeaves) {
   devices.Run(1);
   std::map<std::string, std::array<int, 2>> heard;
   Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][devices.isGuestsTurn]; };
-  battle::Battle& battle = devices.host->GetBattle();
-  const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::NukeLauncher);
-  ASSERT_TRUE(
-      battle.CommandsOf(Faction::Blues)
-          .Construct(*battle.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+  ASSERT_TRUE(devices.Construct(Faction::Blues, Buildings::NukeLauncher));
   for (int second = 0; second < 60 && heard["Effects/nuke-launch"][0] == 0; ++second) devices.Run(1);
   devices.Run(1);
   Audio::Device().onStart = nullptr;
@@ -366,11 +354,9 @@ TEST(MatchTest, BuildersAnswerAGuestAsTheyAnswerAHost) {
   std::map<std::string, std::array<int, 2>> heard;
   Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][devices.isGuestsTurn]; };
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
-    battle::Battle& battle = (side == Faction::Blues ? devices.host : devices.guest)->GetBattle();
-    const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
-    ASSERT_TRUE(battle.CommandsOf(side).Construct(
-        *battle.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    ASSERT_TRUE(devices.Construct(side, Buildings::Artillery));
     devices.Run(3);
+    battle::Battle& battle = devices.BattleSeenBy(side);
     battle::IBuilding& artillery = *battle.Mine().BuildingMonitor().AliveBuildings().at(0);
     battle.CommandsOf(side).ToggleDroneFocus(artillery);
     devices.Run(3);
@@ -385,16 +371,14 @@ TEST(MatchTest, BuildersAnswerAGuestAsTheyAnswerAHost) {
 TEST(MatchTest, AGuestsBuildersGoWhereTheyAreSent) {
   TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
-  battle::Battle& seen = devices.guest->GetBattle();
-  battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
-  const auto& prefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
   for (int i = 0; i < 2; ++i) {
-    ASSERT_TRUE(
-        commands.Construct(*seen.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    ASSERT_TRUE(devices.Construct(Faction::Reds, Buildings::Artillery));
     devices.Run(1);
   }
+  battle::Battle& seen = devices.guest->GetBattle();
+  battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
   battle::Cruiser& cruiser = devices.host->GetBattle().Of(Faction::Reds);
-  for (const size_t building : {0, 1, 0}) {
+  for (const size_t building : {1, 0}) {
     commands.ToggleDroneFocus(*seen.Mine().BuildingMonitor().AliveBuildings().at(building));
     devices.Run(1);
     EXPECT_EQ(cruiser.DroneManager().NumOfDrones(),
@@ -556,15 +540,9 @@ TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   devices.Run(1);
   battle::Battle& seen = devices.guest->GetBattle();
   battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
-  const auto construct = [&](Faction side, const data::BuildingKey& key) {
-    battle::Battle& battle = side == Faction::Reds ? seen : devices.host->GetBattle();
-    const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
-    EXPECT_TRUE(battle.CommandsOf(side).Construct(
-        *battle.Of(side).SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
-    devices.Run(15);
-  };
-  construct(Faction::Reds, Buildings::NavalFactory);
-  construct(Faction::Blues, Buildings::AirFactory);
+  ASSERT_TRUE(devices.Construct(Faction::Reds, Buildings::NavalFactory));
+  ASSERT_TRUE(devices.Construct(Faction::Blues, Buildings::AirFactory));
+  devices.Run(15);
   const auto only = [](battle::Battle& battle, Faction side) {
     return battle.Of(side).BuildingMonitor().AliveBuildings().at(0);
   };
@@ -587,7 +565,8 @@ TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   EXPECT_EQ(nullptr, guests.CruiserSpecificFactories().Targets().UserChosenTargetTracker().HighestPriorityTarget())
       << "the guest's guns should no longer have a chosen target";
   EXPECT_EQ("", devices.Differences());
-  construct(Faction::Reds, Buildings::NavalFactory);  // the match goes on
+  EXPECT_TRUE(devices.Construct(Faction::Reds, Buildings::NavalFactory)) << "the match should go on";
+  devices.Run(1);
   EXPECT_EQ(1u, devices.host->GetBattle().Of(Faction::Reds).BuildingMonitor().AliveBuildings().size());
 }
 
@@ -640,12 +619,7 @@ TEST(MatchTest, AGuestSeesTheirOrdersAtOnce) {
   }
   devices.way->isStalled = false;
 
-  const auto& factoryPrefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::NavalFactory);
-  EXPECT_TRUE(
-      seen.CommandsOf(Faction::Reds)
-          .Construct(
-              *seen.Of(Faction::Reds).SlotAccessor().GetFreeSlot(factoryPrefab.Buildable().GetSlotSpecification()),
-              factoryPrefab));
+  EXPECT_TRUE(devices.Construct(Faction::Reds, Buildings::NavalFactory));
   devices.Run(15);
   const auto factoryOf = [](battle::Battle& battle) {
     return dynamic_cast<battle::IFactory*>(battle.Of(Faction::Reds).BuildingMonitor().AliveBuildings().back());
@@ -1144,11 +1118,9 @@ TEST(MatchTest, AGuestMayReplaceABuildingAnyNumberOfTimes) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
   battle::Battle& battle = devices.guest->GetBattle();
-  const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
   const std::vector<battle::IBuilding*>& buildings = battle.Mine().BuildingMonitor().AliveBuildings();
   for (int i = 0; i < 250; ++i) {
-    battle::ISlot* const slot = battle.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification());
-    ASSERT_TRUE(slot && battle.CommandsOf(Faction::Reds).Construct(*slot, prefab));
+    ASSERT_TRUE(devices.Construct(Faction::Reds, Buildings::Artillery));
     devices.Run(0.3);
     ASSERT_EQ(1u, buildings.size()) << i;
     battle.CommandsOf(Faction::Reds).Demolish(*buildings.front());

@@ -44,9 +44,20 @@ class TwoDevices {
     }
   }
 
+  // Returns the battle as the device of the given side shows it.
+  battle::Battle& BattleSeenBy(battle::Faction side) const {
+    return (side == battle::Faction::Blues ? host : guest)->GetBattle();
+  }
   // Returns a scripted player who gives orders on the device of the given side.
   MatchPlayer PlayerOf(battle::Faction side, size_t first = 0) const {
-    return MatchPlayer((side == battle::Faction::Blues ? host : guest)->GetBattle(), side, first);
+    return MatchPlayer(BattleSeenBy(side), side, first);
+  }
+  // Orders a building on the device of the given side. Returns whether that device accepts the order.
+  bool Construct(battle::Faction side, const data::BuildingKey& key) const {
+    battle::Battle& battle = BattleSeenBy(side);
+    const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+    battle::ISlot* const slot = battle.Of(side).SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification());
+    return slot && battle.CommandsOf(side).Construct(*slot, prefab);
   }
 
   // Pauses the host until the guest has caught up. Returns one line for each difference between their battles.
