@@ -154,7 +154,9 @@ TEST(MatchplayTest, PlayersWithAnOpponentAreToldThatAllServersAreTaken) {
   }
   const auto told = [&](Player& player, size_t i) { return Answer(player.service.GetTicket(tickets[i])).Message; };
   EXPECT_EQ("", told(ann, 0)) << "a server may still become free at any moment";
-  EXPECT_TRUE(RunUntil([&] { return told(ann, 0) != "" && told(bob, 1) != ""; }));
+  place.LetPlayersWait(9);
+  EXPECT_NE("", told(ann, 0));
+  EXPECT_NE("", told(bob, 1));
   EXPECT_EQ("", told(eve, 2)) << "a player without an opponent should not be told that the servers are taken";
 }
 

@@ -269,27 +269,23 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   places.Map.reset();
   Answer(ann->CreateTicket("queue", 1));
   Answer(bob->CreateTicket("queue", 2));
-  // Simulates waiting, without letting the tickets expire, however long a busy machine takes.
-  const auto waitMore = [&service](int seconds = 6) {
-    service.Change("tickets SET expires = expires + 60000, created = created - 1000 * " + std::to_string(seconds));
-  };
   EXPECT_TRUE(Answer(server->ApproveBackfill(places)).empty());
-  waitMore();
+  service.LetPlayersWait(6);
   EXPECT_EQ(2u, Answer(server->ApproveBackfill(places)).size())
       << "players for different arenas should meet if nobody else comes";
 
   places.Id = "third";
   Answer(ann->CreateTicket("queue", 1));
-  waitMore();
+  service.LetPlayersWait(6);
   Answer(bob->CreateTicket("queue", 2));
   Answer(cid->CreateTicket("queue", 2));
-  waitMore();
+  service.LetPlayersWait(6);
   EXPECT_THAT(Answer(server->ApproveBackfill(places)), Contains(Field(&MatchTicket::PlayerId, ann->PlayerId())))
       << "a player who has waited long should have a turn, though others could meet in their own arena";
 
   places.Id = "fourth";
   Answer(ann->CreateTicket("queue", 1));
-  waitMore(61);
+  service.LetPlayersWait(61);
   Answer(bob->CreateTicket("queue", 2));
   Answer(cid->CreateTicket("queue", 2));
   EXPECT_THAT(Answer(server->ApproveBackfill(places)), Contains(Field(&MatchTicket::PlayerId, ann->PlayerId())))

@@ -175,6 +175,11 @@ class TestService {
   // Updates the service's database, for example to simulate that time has passed or that a clock is wrong. Also works
   // while the service is running.
   void Change(const std::string& records) const { Execute("UPDATE " + records); }
+  // Simulates that the players in the queue for match servers have waited longer. Their tickets don't expire meanwhile,
+  // however slow the machine is.
+  void LetPlayersWait(int seconds) const {
+    Change("tickets SET expires = expires + 60000, created = created - 1000 * " + std::to_string(seconds));
+  }
   void Execute(const std::string& statement) const {
     const char* const execute =
         "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute(sys.argv[2])";
