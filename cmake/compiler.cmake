@@ -36,8 +36,13 @@ if(CCACHE)
       CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
 endif()
 
-# Headers from system packages keep their old dates after an upgrade, so any change of the packages triggers recompilation.
-file(GLOB packages /var/lib/dpkg/status)
+# Headers from system packages keep their old dates after an upgrade, so that Ninja can't see that they have changed. This file lists the
+# versions of all packages with headers. CMake rewrites it only if one of them has changed, which triggers recompilation.
+file(GLOB installed /var/lib/dpkg/status)
+execute_process(COMMAND dpkg-query --show *-dev OUTPUT_VARIABLE versions ERROR_QUIET)
+string(REGEX MATCHALL "[^\n]+\t[0-9][^\n]*" versions "${versions}")  # the others aren't installed
+set(packages ${CMAKE_BINARY_DIR}/packages.txt)
+file(CONFIGURE OUTPUT ${packages} CONTENT "${versions}" @ONLY)
 
 # Precompiles headers for a target, after the standard ones that nearly every source needs. Two checkouts create different
 # precompiled files from the same headers. So that they can share the cache anyway, ccache compares a checksum of the
@@ -51,7 +56,7 @@ function(precompile target)
   file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.pch.sum ${sum})
   set_property(SOURCE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.cxx PROPERTY OBJECT_DEPENDS "${packages}")
 endfunction()
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h ${packages})
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h ${installed})
 
 add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/base/standard.cpp)
 precompile(standard_headers)
