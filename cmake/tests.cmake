@@ -5,7 +5,7 @@ file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/*.cpp)
 list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/tests/main.cpp)
 add_library(test_sources OBJECT ${sources})
 target_include_directories(test_sources PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-target_link_libraries(test_sources PUBLIC ${WARFLEET_FOLDERS} GTest::gmock GTest::gtest PRIVATE contract records)
+target_link_libraries(test_sources PUBLIC ${LAYERS} GTest::gmock GTest::gtest PRIVATE contract records)
 target_compile_options(test_sources PRIVATE ${PLAIN})
 precompile(test_sources <gtest/gtest.h>)
 if(WARFLEET_SANITIZE)  # as in online.cmake
