@@ -1,34 +1,54 @@
 # CTest runs everything that can be tested without a person. ./check runs all of it, tools/quick only what needs no window.
 enable_testing()
 
-file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/*.cpp)
-list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/tests/main.cpp)
-add_library(test_sources OBJECT ${sources})
-target_include_directories(test_sources PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-target_link_libraries(test_sources PUBLIC ${LAYERS} GTest::gmock GTest::gtest PRIVATE contract records)
-target_compile_options(test_sources PRIVATE ${PLAIN})
-precompile(test_sources <gtest/gtest.h>)
+add_library(test_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/base/standard.cpp)
+target_link_libraries(test_headers PRIVATE GTest::gmock)
+target_compile_options(test_headers PRIVATE ${PLAIN})
+precompile(test_headers <gmock/gmock.h>)
+
+# Each folder of tests/ is a program, which can be built and run without the others. The engine's tests contain only the engine, because it
+# knows nothing about the game.
+file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests ${CMAKE_SOURCE_DIR}/tests/*)
+list(FILTER folders EXCLUDE REGEX "\\.")  # files
+foreach(folder IN LISTS folders)
+  set(layers ${LAYERS})
+  set(main tests/main.cpp tests/links.cpp)
+  if(folder STREQUAL "engine")
+    list(FILTER layers INCLUDE REGEX "^engine")
+    set(main tests/main.cpp)
+  endif()
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+  add_library(${folder}_test_sources OBJECT ${sources})
+  target_include_directories(${folder}_test_sources PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+  target_link_libraries(${folder}_test_sources PUBLIC ${layers} GTest::gmock)
+  target_compile_options(${folder}_test_sources PRIVATE ${PLAIN})
+  target_precompile_headers(${folder}_test_sources REUSE_FROM test_headers)
+  # Tests are linked last, so that the linker keeps the optimised copies of inline functions from the battle's code.
+  add_executable(${folder}_tests ${main})
+  target_link_libraries(${folder}_tests PRIVATE ${layers} ${folder}_test_sources)
+  target_precompile_headers(${folder}_tests REUSE_FROM standard_headers)
+  add_dependencies(${folder}_tests content)
+endforeach()
+target_link_libraries(network_test_sources PRIVATE contract records)
+add_dependencies(network_tests warfleet-online warfleet-server)  # some tests start these programs
 if(WARFLEET_SANITIZE)  # as in online.cmake
   set_property(SOURCE ${CMAKE_SOURCE_DIR}/tests/network/records_test.cpp PROPERTY COMPILE_OPTIONS -fno-sanitize=vptr)
 endif()
 
-# Tests are linked last, so that the linker keeps the optimised copies of inline functions from the battle's code.
-program(warfleet_tests tests/main.cpp)
-target_include_directories(warfleet_tests PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-target_link_libraries(warfleet_tests PRIVATE test_sources)
-add_dependencies(warfleet_tests warfleet warfleet-online warfleet-server)  # some tests start these programs
-
 # Each suite is a test of its own. One process per test would take nearly twice as long, because each has to load the templates. CTest
 # lists the suites when it starts.
-file(GENERATE OUTPUT ${CMAKE_BINARY_DIR}/suites.cmake CONTENT [[
-execute_process(COMMAND "$<TARGET_FILE:warfleet_tests>" --gtest_list_tests OUTPUT_VARIABLE list COMMAND_ERROR_IS_FATAL ANY)
-string(REGEX MATCHALL "\n[^ \n]+\\." suites "\n${list}")
-foreach(suite IN LISTS suites)
-  string(REGEX REPLACE "\n|\\.$" "" suite "${suite}")
-  add_test("${suite}" "$<TARGET_FILE:warfleet_tests>" "--gtest_filter=${suite}.*" --gtest_brief=1)
-  set_tests_properties("${suite}" PROPERTIES WORKING_DIRECTORY "$<TARGET_PROPERTY:warfleet_tests,SOURCE_DIR>")
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/suites.cmake @ONLY CONTENT [[
+foreach(folder @folders@)
+  set(program "@CMAKE_BINARY_DIR@/${folder}_tests")
+  execute_process(COMMAND ${program} --gtest_list_tests OUTPUT_VARIABLE list COMMAND_ERROR_IS_FATAL ANY)
+  string(REGEX MATCHALL "\n[^ \n]+\\." suites "\n${list}")
+  foreach(suite IN LISTS suites)
+    string(REGEX REPLACE "\n|\\.$" "" suite "${suite}")
+    add_test("${folder}/${suite}" "${program}" "--gtest_filter=${suite}.*" --gtest_brief=1)
+    set_tests_properties("${folder}/${suite}" PROPERTIES WORKING_DIRECTORY "@CMAKE_SOURCE_DIR@")
+  endforeach()
 endforeach()
-set_tests_properties(PrefabCacheTest PROPERTIES RUN_SERIAL ON)  # measures CPU time, which other tests would lengthen
+set_tests_properties(core/PrefabCacheTest PROPERTIES RUN_SERIAL ON)  # measures CPU time, which other tests would lengthen
 ]])
 set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/suites.cmake)
 

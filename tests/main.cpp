@@ -5,7 +5,6 @@
 
 #include "engine/base/device.h"
 #include "engine/files/files.h"
-#include "network/service/relay_link.h"
 
 // c-ares, which gRPC uses for DNS, leaks ten bytes at each lookup.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libcares"; }
@@ -19,7 +18,6 @@ int main(int count, char** arguments) {
   if (!mkdtemp(folder)) return 1;
   warfleet::files::SetSavedData(folder);
   const int result = RUN_ALL_TESTS();
-  warfleet::network::FinishLinks();
   std::error_code ignored;
   std::filesystem::remove_all(folder, ignored);
   return result;

@@ -130,7 +130,7 @@ TEST_F(StorageTest, ACrashLeavesItsReasonAndCallStackInALogThatLaterStartsKeep) 
     EXPECT_EXIT(crash(reason), testing::KilledBySignal(SIGABRT), "Crash: Aborted");
   const std::string log = ReadWholeFile(_folder + "/log.txt");
   EXPECT_THAT(log, testing::ContainsRegex("Error: Uncaught: the engine room is flooded\nCrash: Aborted in build " +
-                                          BuildId() + "\n(.*\n)+.*warfleet_tests\\(\\+0x"));
+                                          BuildId() + "\n(.*\n)+.*engine_tests\\(\\+0x"));
 
   for (int start = 0; start < 3; ++start) log::KeepIn(_folder);
   EXPECT_EQ(log, ReadWholeFile(_folder + "/crash-1.txt"));
