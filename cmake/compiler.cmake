@@ -6,13 +6,16 @@ endif()
 set(WARFLEET_SANITIZE "" CACHE STRING "Sanitizers to build with, for example address,undefined")
 
 if(CMAKE_CXX_COMPILER_ID MATCHES Clang)
-  set(checks -Woverloaded-virtual -Werror=thread-safety)
+  set(checks -Wconditional-uninitialized -Wfloat-conversion -Wimplicit-fallthrough -Wnon-virtual-dtor -Woverloaded-virtual -Wshadow
+             -Wshorten-64-to-32 -Wsuggest-override -Wunreachable-code -Werror=thread-safety)
   set(precompiling "SHELL:-Xclang -fno-pch-timestamp")
   set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 else()  # GCC's false alarms: about clang's pragmas, std::string, std::optional, references to templates and GoogleTest's macros
   set(checks -Wno-unknown-pragmas -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread -Wno-maybe-uninitialized
              -Wno-dangling-reference -Wno-dangling-else)
 endif()
+# Callbacks name the parameters that they don't use, initialisers leave fields at their defaults, and the standard library of GCC 12 itself
+# calls a deprecated function to sort.
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-deprecated-declarations
                     ${checks} -fno-math-errno -pthread ${precompiling})
 add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)

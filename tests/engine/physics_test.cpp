@@ -48,9 +48,9 @@ class PhysicsTest : public testing::Test {
   void RunSteps(int count, float length = Step) {
     for (; count > 0; --count) scene.GetPhysics().Step(length);
   }
-  std::string Names(const std::vector<Collider*>& found) {
+  std::string Names(const std::vector<Collider*>& colliders) {
     std::string names;
-    for (const Collider* collider : found) names += collider->GameObject().name;
+    for (const Collider* collider : colliders) names += collider->GameObject().name;
     return names;
   }
 

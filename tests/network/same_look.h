@@ -99,9 +99,9 @@ class SameLook {
       if (&hosts[i]->Type() == &TypeOf<SpriteRenderer>())
         Compare(static_cast<SpriteRenderer&>(*hosts[i]), static_cast<SpriteRenderer&>(*guests[i]), where);
       if (&hosts[i]->Type() == &TypeOf<Outline>()) {
-        const Outline &host = static_cast<Outline&>(*hosts[i]), &guest = static_cast<Outline&>(*guests[i]);
-        ExpectNear(host.colour.a, guest.colour.a, 0.3f, where, "outline");
-        Expect(host.showsSide, guest.showsSide, where, "line in the side's colour");
+        const Outline &hostsLine = static_cast<Outline&>(*hosts[i]), &guestsLine = static_cast<Outline&>(*guests[i]);
+        ExpectNear(hostsLine.colour.a, guestsLine.colour.a, 0.3f, where, "outline");
+        Expect(hostsLine.showsSide, guestsLine.showsSide, where, "line in the side's colour");
       }
       if (&hosts[i]->Type() == &TypeOf<LineRenderer>())
         Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, "line");

@@ -213,9 +213,9 @@ void Buildable::SetBuildProgress(float buildProgress) {
   _buildableProgress.Raise({*this});
 }
 
-void Buildable::ApplyDroneConsumer(std::optional<int> numOfDronesRequired) {
+void Buildable::ApplyDroneConsumer(std::optional<int> numOfDrones) {
   CleanUpDroneConsumer();
-  if (numOfDronesRequired) SetupDroneConsumer(*numOfDronesRequired, _buildableState != BuildableState::Completed);
+  if (numOfDrones) SetupDroneConsumer(*numOfDrones, _buildableState != BuildableState::Completed);
 }
 
 void Buildable::Complete() {

@@ -97,7 +97,7 @@ class Buildable : public Target, public virtual IBuildable {
   void ApplyBuildableState(BuildableState state) { SetBuildableState(state); }
   void ApplyProgress(float buildProgress) { SetBuildProgress(buildProgress); }
   // Replaces the drone consumer; nullopt removes it. On a guest, the new consumer only counts and shows its drones.
-  void ApplyDroneConsumer(std::optional<int> numOfDronesRequired);
+  void ApplyDroneConsumer(std::optional<int> numOfDrones);
   void ApplyCompleted();
 
  protected:

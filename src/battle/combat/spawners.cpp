@@ -57,14 +57,14 @@ const ProjectileSpawnerArgs& ProjectileSpawner::Args() const {
   return *_args;
 }
 
-void ProjectileSpawner::ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity) {
+void ProjectileSpawner::ApplyShot(ProjectileController& shot, Vector2 position, Vector2 velocity) {
   const ProjectileSpawnerArgs& args = Args();
-  projectile.ApplyActivated({.Position = position,
-                             .InitialVelocityInMPerS = velocity,
-                             .ProjectileStats = &args.ProjectileStats,
-                             .TargetFilter = nullptr,  // the other device decides what the shot hits
-                             .Parent = &args.Parent,
-                             .ImpactSound = impactSound});
+  shot.ApplyActivated({.Position = position,
+                       .InitialVelocityInMPerS = velocity,
+                       .ProjectileStats = &args.ProjectileStats,
+                       .TargetFilter = nullptr,  // the other device decides what the shot hits
+                       .Parent = &args.Parent,
+                       .ImpactSound = impactSound});
   if (_soundPlayer) _soundPlayer->OnProjectileFired();
 }
 

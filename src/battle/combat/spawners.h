@@ -52,7 +52,7 @@ class ProjectileSpawner : public Component {
   void Initialise(const ProjectileSpawnerArgs& args, const AudioClip* firingSound,
                   ITargetFilter* targetFilter = nullptr);
   // Shows a shot that was fired on another device.
-  void ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity);
+  void ApplyShot(ProjectileController& shot, Vector2 position, Vector2 velocity);
 
  protected:
   // Returns null and skips the shot if too many projectiles are in flight.

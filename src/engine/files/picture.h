@@ -23,8 +23,8 @@ class Picture {
   int number = 0;                  // index among all pictures, for tables with one entry per picture
 
   const Vector2* FindPoint(std::string_view point) const {
-    for (const auto& [name, at] : points) {
-      if (name == point) return &at;
+    for (const auto& [label, at] : points) {
+      if (label == point) return &at;
     }
     return nullptr;
   }

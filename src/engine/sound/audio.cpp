@@ -610,8 +610,8 @@ struct AudioState {
 
     constexpr float few = 6, many = 14;                 // effects per second
     constexpr float release = 0.003f, attack = 0.006f;  // per update
-    const float wanted = (effectsASecond - few) / (many - few);
-    battleDucking += Clamp(wanted - battleDucking, -release, attack);
+    const float target = (effectsASecond - few) / (many - few);
+    battleDucking += Clamp(target - battleDucking, -release, attack);
     battleDucking = Clamp(battleDucking, 0, 1);
   }
 

@@ -184,12 +184,12 @@ float Rect::NaturalHeight(float forWidth) {
 
 float Rect::FindNarrowestWidth(float widest) {
   constexpr float smallestStep = 2;
-  const float height = NaturalHeight(widest);
-  float width = widest;
+  const float lowest = NaturalHeight(widest);
+  float narrowest = widest;
   for (float step = widest / 2; step >= smallestStep; step /= 2) {
-    if (NaturalHeight(width - step) <= height) width -= step;
+    if (NaturalHeight(narrowest - step) <= lowest) narrowest -= step;
   }
-  return width;
+  return narrowest;
 }
 
 bool Rect::IsRightToLeftIn(const Canvas* canvas, const Rect* parent) const {

@@ -31,12 +31,12 @@ static std::pair<std::string, std::string> AddressAndPort(const std::string& pla
 }
 
 Route Route::WithPlace(const std::string& place) const {
-  const auto [address, port] = AddressAndPort(place);
+  const auto [newAddress, newPort] = AddressAndPort(place);
   uint16_t number = 0;  // stays 0 without a valid port
-  std::from_chars(port.data(), port.data() + port.size(), number);
+  std::from_chars(newPort.data(), newPort.data() + newPort.size(), number);
 
   Route route = *this;
-  if (!address.empty()) route.address = address;
+  if (!newAddress.empty()) route.address = newAddress;
   if (number > 0) route.port = number;
   return route;
 }
