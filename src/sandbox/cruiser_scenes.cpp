@@ -50,8 +50,8 @@ class AllCruiserDeathsTestGod : public Component {
     for (const data::HullKey& key : data::StaticPrefabKeys::Hulls::AllKeys()) {
       const auto& hull = Templates::Load("Hulls/" + key.PrefabName()).Get<Cruiser>();
       if (!hull.DeathPrefab()) continue;
-      const Vector2 place{distance.x * static_cast<float>(index % columns),
-                          distance.y * static_cast<float>(index / columns)};
+      const int column = index % columns, row = index / columns;
+      const Vector2 place{distance.x * static_cast<float>(column), distance.y * static_cast<float>(row)};
       CreateDeath(hull, GetScene()).Activate(GameObject().WorldPosition() + place);
       ++index;
     }
