@@ -48,7 +48,24 @@ std::string Next(Link& link) {
   return message;
 }
 
+struct Waiting final : TaskOwner {
+  template <class T>
+  Task<> Await(Completion<T> result, std::shared_ptr<int> /*held*/) {
+    co_await result;
+  }
+};
+
 }  // namespace
+
+TEST_F(OnlineServiceTest, TasksThatAwaitTheServiceEndWithIt) {
+  std::unique_ptr<OnlineService> player = Player("ann");
+  const auto held = std::make_shared<int>();
+  Waiting waiting;
+  waiting.Await(player->IsReachable(1000), held);
+  waiting.Await(player->MeasureLatency(), held);
+  player.reset();
+  EXPECT_EQ(1, held.use_count());
+}
 
 TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
   const std::string ann = Player("ann")->PlayerId();

@@ -200,6 +200,18 @@ class Completion {
   std::shared_ptr<State> _state;
 };
 
+// Belongs to a task that brings the result of a Completion. If that task ends early, so do the tasks that await the
+// result.
+template <class T>
+class AbandonAtEnd {
+ public:
+  explicit AbandonAtEnd(Completion<T> result) : _result(std::move(result)) {}
+  ~AbandonAtEnd() { _result.Abandon(); }  // does nothing if there is a result
+
+ private:
+  const Completion<T> _result;
+};
+
 // Completes when all tasks have ended, and then rethrows the first error, if any.
 Task<> WhenAll(TaskOwner& owner, std::vector<Task<>> tasks);
 

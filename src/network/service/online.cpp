@@ -34,6 +34,7 @@ class Configuration final : public HeldConfiguration {
 
  private:
   Task<> Ask(Completion<ConfigOrigin> done) {
+    const AbandonAtEnd atEnd(done);
     bool hasFetched = false;
     try {
       const std::map<std::string, std::string> values = co_await _service.FetchConfiguration();
@@ -100,6 +101,7 @@ class Authentication final : public IAuthentication, public TaskOwner {
 
  private:
   Task<> SignIn(Completion<> done) {
+    const AbandonAtEnd atEnd(done);
     const bool wasSignedIn = IsSignedIn();
     try {
       const OnlineService::Player player = co_await _service.SignIn();

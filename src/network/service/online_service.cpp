@@ -342,6 +342,7 @@ static bool IsCausedByCertificate(const ServiceError& error, bool hasCertificate
 }
 
 Task<> OnlineService::Wires::Reach(std::chrono::milliseconds timeout, Completion<bool> done) {
+  const AbandonAtEnd atEnd(done);
   bool isReachable = true;
   lastCheck.isUntrusted = false;
   try {
@@ -614,6 +615,7 @@ static std::vector<contract::Region> Choose(std::vector<contract::Region> all, c
 }
 
 Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done) {
+  const AbandonAtEnd atEnd(done);
   try {
     const std::vector<contract::Region> regions = co_await ListRegions();
     std::vector<Task<std::optional<LatencyResult>>> probes;  // they run at the same time
