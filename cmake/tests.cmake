@@ -40,6 +40,10 @@ endif()
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/suites.cmake @ONLY CONTENT [[
 foreach(folder @folders@)
   set(program "@CMAKE_BINARY_DIR@/${folder}_tests")
+  if(NOT EXISTS ${program})  # not built: CTest says so, and runs the others
+    add_test(${folder} ${program})
+    continue()
+  endif()
   execute_process(COMMAND ${program} --gtest_list_tests OUTPUT_VARIABLE list COMMAND_ERROR_IS_FATAL ANY)
   string(REGEX MATCHALL "\n[^ \n]+\\." suites "\n${list}")
   foreach(suite IN LISTS suites)
