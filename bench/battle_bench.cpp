@@ -117,7 +117,7 @@ class LargestFight final : public network::TwoDevices {
     Templates::Clone(Templates::Load("Edges"), hostScene);  // as in every battle
     for (const Faction side : both) host->GetBattle().Of(side).MakeInvincible();
     for (const Faction side : both) FillSlots(host->GetBattle().Of(side));
-    for (int tries = 0; !IsComplete(Faction::Blues) | !IsComplete(Faction::Reds); ++tries) {
+    for (int tries = 0; IsComplete(Faction::Blues) + IsComplete(Faction::Reds) < 2; ++tries) {
       if (tries == 10000) throw std::runtime_error("The fleets are not complete after all this time");
       Run(0.1);
     }
