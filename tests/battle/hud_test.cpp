@@ -467,6 +467,20 @@ TEST_P(HudTest, APressThatJustMissesALitSlotIsMeantForIt) {
   EXPECT_EQ(1, clicks) << "a hasty second press would build at the next slot";
 }
 
+TEST_P(HudTest, AHastySecondPressSelectsNothingEvenAtHighSpeed) {
+  SceneObject& eye = scene.AddObject("Camera");
+  eye.tag = "MainCamera";
+  const Vector2 middle = eye.Add<Camera>().WorldToScreen({});
+  Card("NavalFactory").TriggerClick();
+  Slot& slot = *LitSlots().at(0);
+  time.SetTimeScale(4);
+  slot.OnPointer({.kind = Kind::Click, .position = middle, .pointer = 1});
+  scene.Run(0.3);
+  ASSERT_FALSE(slot.IsVisible());
+  ui::PointerRouter::Instance().Route({{PointerChange::Kind::Down, middle, 1}, {PointerChange::Kind::Up, middle, 1}});
+  EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
+}
+
 TEST_P(HudTest, SaysThatNoPlaceIsFree) {
   const SceneObject& notice = hud->GameObject().Child("Notice/Message");
   Card("NavalFactory").TriggerClick();

@@ -606,6 +606,10 @@ void PointerRouter::SendClick(const PointerEvent& click, const Press& press, con
   }
   SceneObject* const clicked = press.FindClicked(target.object);
   if (!clicked) return;
+  if (press.isSecondClick) {  // meant for this object, even if it ignores the click
+    SendTo(*clicked, click);
+    return;
+  }
   const bool isTaken = SendUpwards(clicked, click);
   if (!isTaken && !press.isOnInterface) SendToBackground(click);  // as if the object weren't there
 }
