@@ -481,6 +481,25 @@ TEST_P(HudTest, AHastySecondPressSelectsNothingEvenAtHighSpeed) {
   EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
 }
 
+TEST_P(HudTest, APressBesideABuildingBuildsNothingNextToIt) {
+  SceneObject& eye = scene.AddObject("Camera");
+  eye.tag = "MainCamera";
+  eye.at = battle->Mine().Position();
+  Camera& view = eye.Add<Camera>();
+  view.orthographicSize = 25;
+  Card("AntiShipTurret").TriggerClick();
+  const std::vector<ISlot*> lit = LitSlots();
+  const auto distance = [&](const ISlot* slot) { return Distance(slot->Position(), lit.at(0)->Position()); };
+  ISlot& next = **std::ranges::min_element(lit.begin() + 1, lit.end(), {}, distance);
+  Click(*lit[0]);
+  scene.Run(1);
+  const Vector2 toNext = next.Position() - lit[0]->Position();
+  const Vector2 beside = lit[0]->Position() + toNext * (1.4f / toNext.Length());
+  battle->Mine().GameObject().Get<ClickHandlerWrapper>().OnPointer(
+      {.kind = Kind::Click, .position = view.WorldToScreen(beside), .pointer = 1});
+  EXPECT_TRUE(next.IsFree());
+}
+
 TEST_P(HudTest, SaysThatNoPlaceIsFree) {
   const SceneObject& notice = hud->GameObject().Child("Notice/Message");
   Card("NavalFactory").TriggerClick();

@@ -223,10 +223,19 @@ Slot* Cruiser::FindMissedSlot(Vector2 click) const {
   return nearest;
 }
 
+// Returns whether a click, in pixels, is nearer to a slot with a building than to the one that it has missed.
+bool Cruiser::IsNearerToBuilding(Vector2 click, const Slot& missed) const {
+  const Vector2 place = Camera::Main(GetScene())->ScreenToWorld(click);
+  const float distance = DistanceBetween(missed, place);
+  return std::ranges::any_of(_slotWrapper->AllSlots(), [place, distance](const Slot* slot) {
+    return !slot->IsFree() && DistanceBetween(*slot, place) < distance;
+  });
+}
+
 bool Cruiser::PassToSlot(const PointerEvent& click) const {
   Slot* const missed = FindMissedSlot(click.position);
   const bool isFinger = click.pointer != PointerChange::Mouse;
-  if (missed && isFinger) missed->OnPointer(click);
+  if (missed && isFinger && !IsNearerToBuilding(click.position, *missed)) missed->OnPointer(click);
   return missed;
 }
 

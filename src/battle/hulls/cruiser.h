@@ -88,7 +88,7 @@ class Cruiser : public Target, public virtual ICruiser {
   std::string Description() const override { return _description; }
   const Event<>& Clicked() const override { return _clicked; }
   // Returns whether a click has just missed a slot for the chosen building, and therefore wasn't meant for anything
-  // else. A finger presses the slot even so.
+  // else. A finger presses the slot even so, unless a building is nearer.
   bool PassToSlot(const PointerEvent& click) const;
 
   bool IsAlive() const override { return !IsDestroyed(); }
@@ -151,6 +151,7 @@ class Cruiser : public Target, public virtual ICruiser {
   void ApplyTempo();
   void ApplyPerk(const std::vector<Boost>& boosts, float factor);
   Slot* FindMissedSlot(Vector2 click) const;
+  bool IsNearerToBuilding(Vector2 click, const Slot& missed) const;
   void OnSingleClick();
 
   std::string stringKeyBase;
