@@ -172,6 +172,15 @@ TEST_F(CameraTest, ScrollsWhileThePointerRestsAtTheEdgeOfTheScreen) {
   EXPECT_NEAR(x, X(), 0.01f);
 }
 
+TEST_F(CameraTest, APointerAtTheEdgeOfTheScreenHoldsNothingOnceScrollingIsForbidden) {
+  Input::Current().pointerPosition = {1776, 500};
+  battle.Run(5);
+  permitters.ScrollWheelAndPinchZoomFilter.SetIsMatch(false);
+  parts->CameraFocuser.FocusOnPlayerCruiser();
+  battle.Run(3);
+  EXPECT_LT(X(), -25);
+}
+
 TEST_F(CameraTest, WhatIsNotPermittedMovesNothing) {
   NavigationPermitterManager manager(permitters);
   permitters.SwipeFilter.SetIsMatch(false);

@@ -407,7 +407,7 @@ void CameraInitialiser::Parts::Update() {
 std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputProviders() {
   using Swipe = SwipeCameraTargetProvider;
   const IInput& input = InputWF::Instance();
-  std::vector<UserInputCameraTargetProvider*> providers{&trumpTargetProvider};
+  std::vector<UserInputCameraTargetProvider*> providers;
   if (isHandheld) {
     providers.push_back(
         &scene.Make<PinchZoomCameraTargetProvider>(zoomAndEdgeUpdater, input, zoomCalculator, directionalZoom));
@@ -418,6 +418,11 @@ std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputP
                                                                        calculator, input, Screen::Current(),
                                                                        initialiser.edgeRegionWidthInPixels));
   }
+  // Otherwise, a pointer that rests at the edge of the screen would hold the view even after scrolling was forbidden.
+  Listen(permitters.ScrollWheelAndPinchZoomFilter.PotentialMatchChange(), [providers] {
+    for (UserInputCameraTargetProvider* const provider : providers) provider->UserInputEnd();
+  });
+  providers.push_back(&trumpTargetProvider);
   const Swipe::SteepDrags steepDrags = isHandheld ? Swipe::SteepDrags::Zoom : Swipe::SteepDrags::Scroll;
   providers.push_back(&scene.Make<Swipe>(*initialiser.dragTracker, swipeCalculator, zoomCalculator, camera, calculator,
                                          directionalZoom, steepDrags));

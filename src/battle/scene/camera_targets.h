@@ -44,10 +44,10 @@ class UserInputCameraTargetProvider : public ICameraTargetProvider, public Liste
   const CameraTarget& Target() const override { return _target.value(); }
   const Event<>& UserInputStarted() const { return _userInputStarted; }
   const Event<>& UserInputEnded() const { return _userInputEnded; }
+  void UserInputEnd();
 
  protected:
   void SetTarget(const CameraTarget& target);  // the first change starts the input
-  void UserInputEnd();
 
  private:
   std::optional<CameraTarget> _target;
